@@ -28,6 +28,10 @@ ErrorCode DBOpenStoredDocument(DBOpenedDatabase&, const std::string& path, const
 ErrorCode DBOpenEmbeddedQuery(DBOpenedDatabase&, const std::string& path,
                               std::span<const std::string> pieces);
 
+// A dictionary's tables serve one read at a time. While somebody reads them, this gives the database a copy of
+// the dictionary, with its log-ons, in place of the one that it shares.
+ErrorCode DBReadBesideOthers(DBOpenedDatabase&);
+
 // For a report that is loaded with its own copy, as its dictionary has changed. The first notes the
 // dictionary: its view that is called like that of the copy, or else that with its id; without either the
 // report stays with the copy. The second attaches that view, once the report has its fields. Those that are

@@ -5,6 +5,7 @@
 #include "database/access/read/field_services.h"
 #include "database/access/read/record_turns.h"
 #include "database/definition/handle_services.h"
+#include "database/definition/stored_document.h"
 #include "database/definition/table_drivers.h"
 
 namespace vr {
@@ -14,6 +15,7 @@ ErrorCode DBSubsetRead::Begin(const DBOpenedDatabase& database, std::span<const 
   auto read = std::make_unique<DBSubsetRead>();
   read->copy_ = DBDefClone(database);
   DBOpenedDatabase& copy = *read->copy_;
+  if (auto e = DBReadBesideOthers(copy)) return e;
   copy.queryProgress = progress;
   copy.options.selectDistinct = copy.options.browseDistinct;
   for (const DBFieldHandle handle : handles)

@@ -11,6 +11,7 @@
 #include "database/dictionary/records.h"
 #include "database/documents/document_fields.h"
 #include "database/documents/field_ref.h"
+#include "database/sources/server_source.h"
 #include "framework/app/message.h"
 #include "framework/base/text.h"
 #include "framework/compressed_records.h"
@@ -53,15 +54,32 @@ ErrorCode compressInto(std::vector<std::string>& pieces, std::string bytes) {
   }
 }
 
-ErrorCode embedCatalog(DictStoredCatalog& catalog, std::vector<std::string>& pieces) {
+ErrorCode storeCatalog(DictStoredCatalog& catalog, std::string& bytes) {
   auto memory = std::make_unique<QMMemFile>();
-  QMMemFile& bytes = *memory;
+  QMMemFile& written = *memory;
   QMTLVDiskFile records(std::move(memory));
-  {
-    const EmbeddingMarks marks(catalog);
-    if (auto e = catalog.SaveToStream(records, /*withData=*/false)) return e;
+  const EmbeddingMarks marks(catalog);
+  if (auto e = catalog.SaveToStream(records, /*withData=*/false)) return e;
+  bytes = written.Detach();
+  return 0;
+}
+
+ErrorCode embedCatalog(DictStoredCatalog& catalog, std::vector<std::string>& pieces) {
+  std::string bytes;
+  if (auto e = storeCatalog(catalog, bytes)) return e;
+  return compressInto(pieces, std::move(bytes));
+}
+
+// Passwords and sessions are not stored.
+void takeLogOns(const DBTableSourceList& known, DBTableSourceList& tables) {
+  for (size_t i = 0; i < tables.GetCount(); ++i) {
+    auto* table = dynamic_cast<DBServerTableSource*>(&tables.GetAt(i));
+    const auto* same =
+        table ? dynamic_cast<const DBServerTableSource*>(known.FindTableByID(table->GetID())) : nullptr;
+    if (!same) continue;
+    table->SetLogOn(same->GetLogOn());
+    table->RefreshSession(same->GetSession());
   }
-  return compressInto(pieces, bytes.Detach());
 }
 
 // The document's fields that the report uses, in their order.
@@ -188,6 +206,25 @@ ErrorCode DBOpenEmbeddedQuery(DBOpenedDatabase& database, const std::string& pat
   };
   const ErrorCode result = guarded(open);
   return result ? QMSetError(error::dictionaryIntegrityError, result) : result;
+}
+
+ErrorCode DBReadBesideOthers(DBOpenedDatabase& database) {
+  if (!database.HasDocument() || database.document->AsQuery() ||
+      !std::ranges::any_of(database.document->CollectTables(), &DBTableSource::IsOpen))
+    return 0;
+  auto& shared = static_cast<DictStoredCatalog&>(database.document->GetCatalog());
+  std::string bytes;
+  if (auto e = guarded([&] { return storeCatalog(shared, bytes); })) return e;
+  std::shared_ptr<DictCatalog> own;
+  QMTLVDiskFile stored(std::make_unique<QMMemFile>(std::move(bytes)));
+  if (auto e = DictStoredCatalog::Create(stored, shared.GetLocation().GetFullPath(), DictSharing::OpenAnew, own))
+    return e;
+  DictDocument* document = findDocument(*own, database.document->GetID());
+  if (!document) return QMSetError(error::dictionaryIntegrityError);
+  takeLogOns(shared.GetPhysicalTables(), own->GetPhysicalTables());
+  database.document = document;
+  database.catalog = std::move(own);
+  return 0;
 }
 
 void DBNoteChangedDictionary(DBOpenedDatabase& database, const std::shared_ptr<DictCatalog>& changed) {

@@ -7,6 +7,7 @@
 #include "database/access/server/capabilities.h"
 #include "database/access/server/push_down.h"
 #include "database/definition/link_info.h"
+#include "database/definition/subset_read.h"
 #include "database/documents/document_fields.h"
 #include "database/sources/server_source.h"
 #include "platform/window/message_box.h"
@@ -296,6 +297,32 @@ TEST_CASE("a document's read that fails leaves nothing open, and a second one le
 
   dynamic_cast<DictStoredLink&>(shop.document().GetLink(0)).SetToIndexes({});
   CHECK(DBDefPrepareRead(shop.database) == error::linkIndexMissing);
+}
+
+TEST_CASE("values are looked for while a report reads through a dictionary") {
+  for (const Place place : {Place::Sqlite, Place::Postgres, Place::XBase}) {
+    CAPTURE(placeName(place));
+    DocumentShop shop;
+    shop.add("orders", place);
+    shop.add("customers", place);
+    shop.addFormula("label", "{customers.name} + '!'");
+    shop.link({"orders.customer", "customers.id"});
+    shop.use("orders.id customers.name Formulas.label");
+    const Rows all = shop.rows();
+    REQUIRE(DBDefPrepareRead(shop.database) == 0);
+    Rows rows(1), names;
+    bool got = false, sawAll = false;
+    REQUIRE(shop.next(rows[0], got) == 0);
+    const auto note = [&](const ValueBytes& name) {
+      if (!name.IsNull()) names.emplace_back(valueText(name.data()));
+      return true;
+    };
+    CHECK(DBBrowseValues(shop.database, shop.field("customers.name"), 99, note, sawAll) == 0);
+    std::erase(names, "");
+    CHECK(sorted(names) == sorted(shopQuery("SELECT name FROM customers WHERE name <> ''")));
+    for (std::string row; !shop.next(row, got) && got;) rows.push_back(row);
+    CHECK(rows == all);
+  }
 }
 
 TEST_CASE("a document's field is stored by its ids, and is remembered when the dictionary is gone") {
