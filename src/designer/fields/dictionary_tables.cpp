@@ -4,6 +4,9 @@
 #include "database/dictionary/link.h"
 #include "database/dictionary/table.h"
 #include "designer/fields/text_prompt.h"
+#include "framework/app/message.h"
+#include "platform/window/message_box.h"
+#include "platform/window/message_watch.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -49,6 +52,14 @@ void addLink(DictView& view, const DBFileLinkRecord& link) {
   view.AsDocument().AddLink(made);
 }
 
+// Some failures are told where they happen, and only while the database options allow it.
+void tellOfFailure(CWnd* parent, ErrorCode failure, const MessageWatch& watch) {
+  std::string reason;
+  static_cast<void>(QMMakeCurrentError(failure).GetDescribedMessage(reason));
+  if (!QMIsUserCancelled(failure) && !watch.HasShownAny())
+    applicationMessageBox(reason, MB_ICONEXCLAMATION, parent);
+}
+
 }  // namespace
 
 bool canAddTablesTo(const DictStoredCatalog& catalog, DictView& view) {
@@ -59,9 +70,12 @@ bool addTablesFromFile(CWnd* parent, DictStoredCatalog& catalog, DictView& view,
                        const DBDataFileRequest& request) {
   DBTableSourceList& sources = catalog.GetPhysicalTables();
   DBAddedSources added;
+  const MessageWatch watch;
   const ErrorCode failure = sources.DBPromptAndOpenDataFile(request, added);
-  if (failure)
+  if (failure) {
     for (const DBTableSource* source : added.tables) sources.Remove(*source);
+    tellOfFailure(parent, failure, watch);
+  }
   if (failure || added.tables.empty()) return false;
 
   addSourcesToView(parent, catalog, view, std::move(added));

@@ -34,6 +34,10 @@ bool MessageWatch::HasShown(std::string_view text) const {
   return shownBoxes().count != boxesBefore_ && shownBoxes().lastText == text;
 }
 
+bool MessageWatch::HasShownAny() const {
+  return countShownBoxes() != boxesBefore_;
+}
+
 bool MessageWatch::HasCancelled() const {
   return cancels != cancelsBefore_;
 }

@@ -12,6 +12,7 @@ class MessageWatch {
   MessageWatch();
   // Whether there was a message box since then, and the last one had this text.
   bool HasShown(std::string_view text) const;
+  bool HasShownAny() const;
   // Whether the user has since then cancelled what a call needed from him.
   bool HasCancelled() const;
 

@@ -37,6 +37,11 @@ TEST_CASE("Tables of files come into a dictionary, under names that are free") {
   CHECK(master.GetOwnTableCount() == 2);
   CHECK(catalog->GetPhysicalTables().GetCount() == 2);
   CHECK(DialogScript::failures() == "");
+
+  constexpr DBSessionHandle kEnded = 4711;
+  DialogScript::answer("Server has not yet been opened.", IDOK);
+  CHECK_FALSE(tables.OpenTable("orders", TableKind::Recurring, kEnded));
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("Links come with their tables") {
