@@ -20,15 +20,14 @@ std::string literal(const char* text) {
   return quoted + '"';
 }
 
-// The parts of a date or time that are shown, and what stands between them.
+// The parts of a date or time that are shown, and what stands between them. Each separator follows its part:
+// without the day, "March 5, 2024" is "March 2024".
 std::string joined(const std::array<std::string, 3>& parts, const char* first, const char* second) {
-  std::string code;
-  for (size_t i = 0; i < parts.size(); ++i) {
-    if (parts[i].empty()) continue;
-    if (!code.empty()) code += literal(i == 1 ? first : second);
-    code += parts[i];
-  }
-  return code;
+  std::string code = parts[0];
+  if (!code.empty() && !(parts[1] + parts[2]).empty()) code += literal(first);
+  code += parts[1];
+  if (!parts[1].empty() && !parts[2].empty()) code += literal(second);
+  return code + parts[2];
 }
 
 // The code of a kind, which counts as in VRYearType and its like. The last kind, "not shown", has none.
@@ -93,8 +92,8 @@ std::string numberFormatCode(const ExportNumberFormat& number) {
   const bool isReversed = number.displayReverseSign.value != 0;
   std::string code = isReversed ? negative + ';' + positive : positive + ';' + negative;
   if (number.suppressIfZero.value) return code + ';';
-  return number.zeroValue && *number.zeroValue ? code + ';' + literal(number.zeroValue)
-                                               : code + ';' + positive;
+  return code + ';' +
+         (number.zeroValue && *number.zeroValue ? before + literal(number.zeroValue) + behind : positive);
 }
 
 std::string momentFormatCode(const ExportFieldFormatSet& set, ExportValueType type) {

@@ -41,6 +41,17 @@ TEST_CASE("Dates have the parts that pages show") {
   CHECK(countOf(cellsOf(file), "|D1 'Mon01-01-00|") == 1);
   CHECK(countOf(partOf(file, "styles"), "\"ddd&quot;&quot;dd&quot;-&quot;mm&quot;-&quot;yy\"") == 1);
 
+  // "Dec 99", though a day would be followed by a comma.
+  report.formatField(3, [](RDFieldFormat& format) {
+    format.date.edit() = {.windowsDefaultType = vrNotUsingWindowsDefaults,
+                          .order = vrMonthDayYear,
+                          .monthType = vrShortMonth,
+                          .dayType = vrNoDay,
+                          .firstSeparator = " ",
+                          .secondSeparator = ", "};
+  });
+  CHECK(countOf(partOf(sheet.run(report.document(), 7), "styles"), "\"mmm&quot; &quot;yy\"") == 1);
+
   // The group of a day has no time.
   RDGroupNameFieldDefinition* name = nullptr;
   must(report.fields().GetGroupNameField(GroupOwner::Report, 0, name));
@@ -78,6 +89,18 @@ TEST_CASE("Negative amounts have their sign where pages have it") {
     for (size_t at; (at = styles.find("&quot;")) != styles.npos;) styles.replace(at, 6, "\"");
     CHECK(countOf(styles, ';' + std::string(c.code) + ';') == 1);
   }
+}
+
+TEST_CASE("The text for zero has its currency beside it, as on pages") {
+  SalesReport report;
+  report.sales.execute("UPDATE Sales SET Amount = 0 WHERE Id = 1");
+  report.formatField(2, [](RDFieldFormat& format) {
+    format.number.edit().currencySymbolType = vrCSTFloatingSymbol;
+    format.number.edit().zeroValueString = "nil";
+  });
+  CHECK(countOf(report.pages(), "$nil") == 1);
+  CHECK(countOf(partOf(LibraryExport("k7mxls").run(report.document(), 7), "styles"),
+                ";&quot;$&quot;&quot;nil&quot;\"") == 1);
 }
 
 TEST_CASE("Columns have room for their numbers and dates, and rows for texts of several lines") {
