@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "model/enums.h"
 #include "platform/base/enum_size.h"
@@ -67,12 +68,12 @@ static_assert(std::size(kSigns) == enumSize<VRNegativeType>());
 
 }  // namespace
 
-std::string numberFormatCode(const ExportNumberFormat& number) {
+CellFormat numberFormatOf(const ExportNumberFormat& number) {
   const bool hasLeadingZero = number.leadingZero.value || !number.decimalPlaces.value;
   std::string digits = number.thousandsSeparators.value ? "#,##" : "";
   digits += hasLeadingZero ? '0' : '#';
-  if (const int32_t decimals = std::clamp(number.decimalPlaces.value, 0, kMostDecimals))
-    digits += '.' + std::string(size_t(decimals), '0');
+  const int32_t decimals = std::clamp(number.decimalPlaces.value, 0, kMostDecimals);
+  if (decimals) digits += '.' + std::string(size_t(decimals), '0');
 
   // A fixed symbol stands at the cell's edge: "* " fills the cell with blanks up to the digits. Behind them
   // it needs none, since they are at the right edge anyway.
@@ -91,9 +92,10 @@ std::string numberFormatCode(const ExportNumberFormat& number) {
       isInside ? before + sign.before + digits + sign.behind + behind : sign.before + positive + sign.behind;
   const bool isReversed = number.displayReverseSign.value != 0;
   std::string code = isReversed ? negative + ';' + positive : positive + ';' + negative;
-  if (number.suppressIfZero.value) return code + ';';
-  return code + ';' +
-         (number.zeroValue && *number.zeroValue ? before + literal(number.zeroValue) + behind : positive);
+  code += ';';
+  if (!number.suppressIfZero.value)
+    code += number.zeroValue && *number.zeroValue ? before + literal(number.zeroValue) + behind : positive;
+  return {code, 0.5 * std::pow(10, -decimals), positive};
 }
 
 std::string momentFormatCode(const ExportFieldFormatSet& set, ExportValueType type) {

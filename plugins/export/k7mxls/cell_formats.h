@@ -6,7 +6,15 @@
 
 namespace vr {
 
-std::string numberFormatCode(const ExportNumberFormat&);
+struct CellFormat {
+  std::string code;
+  // A number that is nearer to 0 has only zeros to show, and takes a code without a sign for them.
+  double shownFrom = 0;
+  std::string codeForZeros;
+  auto operator<=>(const CellFormat&) const = default;
+};
+
+CellFormat numberFormatOf(const ExportNumberFormat&);
 // The format code for dates, times, and moments that have both. Empty for other types.
 std::string momentFormatCode(const ExportFieldFormatSet&, ExportValueType);
 

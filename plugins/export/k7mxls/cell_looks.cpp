@@ -111,10 +111,10 @@ CellLook lookOf(const ExportJobInfo& job, const ExportReportInfo& report,
     expectDone(job.GetFieldFormat(job.context, &object, /*reserved=*/0, &set));
     const ExportValueType type = field->field ? field->field->valueType : ExportValueType::Text;
     if (isMoment(type))
-      look.numberFormat =
+      look.number.code =
           momentFormatCode(*set, namesDays(*field->field, report) ? ExportValueType::Date : type);
     else if (isNumber(type) && set->number)
-      look.numberFormat = numberFormatCode(*set->number);
+      look.number = numberFormatOf(*set->number);
     look.wraps = object.format->canGrow.value != 0 && isText(type);
   } else if (object.kind == ExportObjectKind::Text) {
     // A text is aligned by its paragraphs. Only the design's record tells how; that of the moment does not.

@@ -231,8 +231,19 @@ void Workbook::addLink(uint16_t column, lxw_format* format) {
   ++links_;
 }
 
+// A sheet would show "-0" where pages have "0".
+lxw_format* Workbook::formatOfNumber(double value, lxw_format* format) {
+  const auto known = looks_.find(format);
+  if (value == 0 || known == looks_.end() || std::fabs(value) >= known->second->number.shownFrom)
+    return format;
+  CellLook look = *known->second;
+  look.number = {look.number.codeForZeros};
+  return formatOf(look);
+}
+
 void Workbook::number(uint16_t column, double value, lxw_format* format) {
   if (!std::isfinite(value)) return;
+  format = formatOfNumber(value, format);
   addLink(column, format);
   check(worksheet_write_number(current_, row_, column, value, format));
 }
@@ -268,6 +279,7 @@ void Workbook::blank(uint16_t column, lxw_format* format) {
   check(worksheet_write_blank(current_, row_, column, format));
 }
 void Workbook::formula(uint16_t column, const std::string& formula, double result, lxw_format* format) {
+  format = formatOfNumber(result, format);
   addLink(column, format);
   check(worksheet_write_formula_num(current_, row_, column, formula.c_str(), format, result));
 }
@@ -309,8 +321,8 @@ lxw_format* Workbook::formatOf(const CellLook& look) {
   lxw_format* format = workbook_add_format(book_);
   if (!format) throw std::bad_alloc();
   // The library would cut longer ones.
-  if (!look.numberFormat.empty() && look.numberFormat.size() < LXW_FORMAT_FIELD_LEN)
-    format_set_num_format(format, look.numberFormat.c_str());
+  if (!look.number.code.empty() && look.number.code.size() < LXW_FORMAT_FIELD_LEN)
+    format_set_num_format(format, look.number.code.c_str());
   if (!look.face.empty() && look.face.size() < LXW_FORMAT_FIELD_LEN)
     format_set_font_name(format, look.face.c_str());
   if (look.height > 0) format_set_font_size(format, double(look.height) / kTwipsPerPoint);

@@ -10,6 +10,7 @@
 
 #include "output/export/export_api.h"
 #include "platform/draw/dc.h"
+#include "plugins/export/k7mxls/cell_formats.h"
 
 struct lxw_format;
 struct lxw_workbook;
@@ -24,7 +25,7 @@ inline constexpr uint16_t kLastSheetColumn = 16'383;
 
 // How a cell looks.
 struct CellLook {
-  std::string numberFormat;
+  CellFormat number;  // also of a date
   std::string face;
   int32_t height = 0;  // twips
   bool bold = false, italic = false, underline = false, strikeout = false;
@@ -103,6 +104,7 @@ class Workbook {
   int32_t heightOf(std::string_view text, int32_t width, const CellLook&);
   void selectFont(const CellLook&);
   void addLink(uint16_t column, lxw_format*);
+  lxw_format* formatOfNumber(double, lxw_format*);
   void check(int error) const;
 
   const std::string folderForParts_;

@@ -91,6 +91,20 @@ TEST_CASE("Negative amounts have their sign where pages have it") {
   }
 }
 
+TEST_CASE("What is rounded to zero has no sign, as on pages") {
+  SalesReport report;
+  report.formatField(2, [](RDFieldFormat& format) {
+    format.number.edit().negativeType = vrBracketed;
+    format.number.edit().decimalPlaces = 0;
+    format.number.edit().roundingType = vrRoundToUnit;
+  });
+  CHECK(countOf(report.pages(), "(0)") == 0);
+  const std::string file = LibraryExport("k7mxls").run(report.document(), 7);
+  CHECK(countOf(cellsOf(file), "|C2 -0.07") == 1);
+  CHECK(countOf(partOf(file, "styles"), "\"#,##0;(#,##0);#,##0\"") == 1);
+  CHECK(countOf(partOf(file, "styles"), "\"#,##0\"") == 1);
+}
+
 TEST_CASE("The text for zero has its currency beside it, as on pages") {
   SalesReport report;
   report.sales.execute("UPDATE Sales SET Amount = 0 WHERE Id = 1");
