@@ -5,6 +5,8 @@
 
 #include <numeric>
 
+#include "platform/draw/font_catalog.h"
+
 namespace vr {
 namespace {
 
@@ -115,12 +117,13 @@ FontFace::FontFace(std::unique_ptr<hb_face_t, Free> face) : face_(std::move(face
 void FontFace::readTables() {
   Table os2(face_.get(), HB_TAG('O', 'S', '/', '2')), hhea(face_.get(), HB_TAG('h', 'h', 'e', 'a')),
       head(face_.get(), HB_TAG('h', 'e', 'a', 'd')), post(face_.get(), HB_TAG('p', 'o', 's', 't'));
-  enum { Italic = 1, FamilyClassSymbols = 12, PanoseText = 2, PanoseFixedPitch = 9 };
+  enum { Italic = 1, Bold = 0x20, FamilyClassSymbols = 12, PanoseText = 2, PanoseFixedPitch = 9 };
   family = name(HB_OT_NAME_ID_FONT_FAMILY);
   styleName = name(HB_OT_NAME_ID_FONT_SUBFAMILY);
   postScriptName = name(HB_OT_NAME_ID_POSTSCRIPT_NAME);
   unitsPerEm = int(hb_face_get_upem(face_.get()));
   weight = std::clamp(os2.u16(4) ? os2.u16(4) : 400, 100, 900);
+  if (os2.u16(62) & Bold && weight < kBoldWeight) weight = 700;  // Some Noto families call both styles 400.
   italic = os2.u16(62) & Italic || head.u16(44) & 2;
   fixedPitch = post.u32(12) != 0 || (os2.u8(32) == PanoseText && os2.u8(35) == PanoseFixedPitch);
   int familyClass = os2.u8(30);

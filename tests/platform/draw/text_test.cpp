@@ -56,6 +56,16 @@ TEST_CASE("the list of fonts holds the usual names in order, with their characte
   CHECK(codePageOf(204) == 1251);
 }
 
+TEST_CASE("a family's regular and bold styles are found, also where its files give both the same weight") {
+  for (const FontFamily& family : fontFamilies())
+    for (const auto& [weight, style] : {std::pair(400, "Regular"), {700, "Bold"}}) {
+      const std::vector<const FontFace*> faces = facesOf(family.name);
+      if (!std::ranges::count(faces, style, &FontFace::styleName)) continue;
+      CAPTURE(family.name);
+      CHECK(chooseFace({.weight = weight, .faceName = family.name}).face->styleName == style);
+    }
+}
+
 TEST_CASE("East Asian letters that a font lacks come from one that has all of the word") {
   for (const char32_t* word : {U"한국어", U"日本のカナ、"})
     for (int32_t weight : {400, 700}) {
