@@ -122,7 +122,7 @@ void RDReportDocument::dropContents() {
 
 void RDReportDocument::releaseParts() {
   if (!sources_) return;
-  saveScope_ = nullptr;  // A host may never have completed its save.
+  if (saveScope_) static_cast<void>(SaveCompleted(nullptr));  // A host may never have done so.
   dropContents();
   sources_ = nullptr;
   spillStorage_ = nullptr;

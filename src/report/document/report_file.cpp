@@ -162,7 +162,8 @@ QMFileBase* RDReportDocument::FindSpillStream(std::string_view name) const {
 // ---- One save of the tree
 
 SaveScope* RDReportDocument::GetSaveScope() {
-  return GetMainReport().saveScope_.get();
+  SaveScope* scope = GetMainReport().saveScope_.get();
+  return scope && !scope->isWritten ? scope : nullptr;
 }
 
 bool RDReportDocument::savesData() const {
@@ -212,6 +213,7 @@ void RDReportDocument::WriteContents(intptr_t argument) {
   if (alone) main.OnSaveBegin();
   const ErrorCode failure = guarded([&] { return writeContents(formatOf(argument)); });
   const QMErrorInfoPtr cause = QMMakeCurrentError(failure);
+  if (!IsSubreport()) saveScope_->isWritten = true;
   if (alone) main.OnSaveEnd(!failure);
   cause.Throw();
 }

@@ -13,6 +13,9 @@ class SaveScope {
   SaveScope(const SaveScope&) = delete;
   ~SaveScope() { revert(); }
 
+  // All reports of the tree are written. A host ends its save long after that, or never.
+  bool isWritten = false;
+
   // `f` runs when the report lives on in the new file.
   void onAdopt(std::function<void()> f) { adopt_.push_back(std::move(f)); }
   // `f` runs after any other end, also after writing a copy.

@@ -24,6 +24,12 @@ struct NamedStreamRegistry::Entry {
   }
 };
 
+// Whether the report is just writing itself anew into the storage that it has. At any other time that must
+// keep all that its contents name.
+static bool isWrittenInPlace(RDReportDocument& report) {
+  return report.GetSaveScope() && report.GetMainReport().sameAsLoad;
+}
+
 NamedStreamRegistry::NamedStreamRegistry(RDReportDocument& document) : document_(document) {}
 NamedStreamRegistry::~NamedStreamRegistry() = default;
 
@@ -69,7 +75,7 @@ ErrorCode NamedStreamRegistry::Close(uint32_t id, std::string_view name, Destroy
   if (!entry) return QMSetError(error::notSupported);
   if (entry->uses && --entry->uses) return 0;
   std::erase_if(entries_, [&](auto& e) { return e.get() == entry; });
-  const bool mustWait = document_.GetRootDocument().IsEmbedded() && !document_.GetSaveScope();
+  const bool mustWait = document_.GetRootDocument().IsEmbedded() && !isWrittenInPlace(document_);
   if (destroy == Destroy::WhenSafe && mustWait)
     toDestroy_.emplace_back(id, name);
   else if (destroy != Destroy::No)
@@ -88,7 +94,7 @@ ErrorCode NamedStreamRegistry::CloseAll() {
   for (auto& entry : entries_)
     if (auto e = entry->close(); e && !failure) failure = e;
   std::erase_if(entries_, [](auto& e) { return !e->key; });
-  if (document_.GetSaveScope() && document_.sameAsLoad)
+  if (isWrittenInPlace(document_) && document_.sameAsLoad)
     for (auto& [id, name] : std::exchange(toDestroy_, {})) document_.DestroyStream(id, name);
   return failure;
 }

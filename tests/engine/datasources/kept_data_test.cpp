@@ -972,6 +972,24 @@ TEST_CASE("Damaged records do not keep a report from being saved without them") 
   CHECK(opened.pages() == pages);
 }
 
+TEST_CASE("A host's storage keeps its data when the host never completes a save") {
+  KeptReport report;
+  const std::string pages = report.pages();
+  for (const bool sameAsLoad : {true, false}) {
+    CAPTURE(sameAsLoad);
+    const ComPtr<IStorage> storage = report.saveForHost();
+    {
+      KeptReport opened(storage);
+      CHECK(opened.pages() == pages);
+      must(opened.document().SaveEmbedding(sameAsLoad ? *storage : *newStorage(), sameAsLoad));
+      CHECK(opened.pages() == pages);
+    }
+    KeptReport again(storage);
+    again.emptyDatabase();
+    CHECK(again.pages() == pages);
+  }
+}
+
 TEST_CASE("Saved records that a formula of the date chose stay as time passes, but not when it is edited") {
   const struct {
     const char* formula;
