@@ -11,21 +11,21 @@
 namespace vr {
 namespace {
 
+constexpr uint16_t kFirstVersionWithStorage = 5;
 constexpr uint32_t kTemporaryStorage = STGM_DELETEONRELEASE | STGM_SHARE_EXCLUSIVE | STGM_READWRITE;
 
-// Opens the file once on its own, so that a damaged one costs nothing. Then `contents` is a copy of it. A
-// file from before version 5 is no storage of ours, and is saved as one.
+// Opens the file once on its own, so that a damaged one costs nothing. Then `contents` is a copy of it. One
+// from before version 5 is saved as a current one: it would leave the report settings that it has no place
+// for, such as a date of printing.
 ErrorCode readReportFile(const std::string& path, ComPtr<IStorage>& contents) {
   const auto file = makeKept<RDReportDocument>();
   const ToldByAnswer told(*file);
   if (auto e = file->OpenDocumentFile(path, RDReportDocument::OpenToRead, /*privateCopy=*/true)) return e;
   if (auto e = QMSetOleError(StgCreateDocfile({}, kTemporaryStorage, contents))) return e;
   ComPtr<IStorage> stored;
-  ComPtr<IStream> stream;
-  if (failed(StgOpenStorage(path, STGM_PRIORITY | STGM_SHARE_DENY_NONE | STGM_READ, stored)) ||
-      failed(stored->OpenStream(QMDoc::kContents, STGM_READ | STGM_SHARE_EXCLUSIVE, stream)))
+  if (file->fileVersion.major < kFirstVersionWithStorage ||
+      failed(StgOpenStorage(path, STGM_PRIORITY | STGM_SHARE_DENY_NONE | STGM_READ, stored)))
     return file->SaveEmbedding(*contents, /*sameAsLoad=*/false);
-  stream = nullptr;  // It only showed that the file is a storage of ours.
   return QMSetOleError(stored->CopyTo(*contents));
 }
 

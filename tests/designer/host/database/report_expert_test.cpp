@@ -169,12 +169,17 @@ TEST_CASE("A file that cannot be read leaves the report as it was") {
 }
 
 TEST_CASE("Reports of earlier versions can be copied too") {
-  const OlderFile older;
-  const auto document = emptyReport();
-  chooseExisting(older.file);
-  CHECK_FALSE(begin(*document));
-  CHECK(document->GetReportDefinition()->GetNumberOfGroups() == 1);
-  must(document->SaveToFile(older / "new.rpt", false));
+  for (const char* form : {"", "compound\n"}) {
+    CAPTURE(form);
+    const OlderFile older(form);
+    const auto document = emptyReport();
+    handleOf<client::Report>(*document).setPrintDate(36000);
+    chooseExisting(older.file);
+    CHECK_FALSE(begin(*document));
+    CHECK(document->GetReportDefinition()->GetNumberOfGroups() == 1);
+    CHECK_FALSE(document->IsPrintDateFixed());
+    must(document->SaveToFile(older / "new.rpt", false));
+  }
 }
 
 TEST_CASE("Cancelling an expert of the whole report leaves that, and what can be undone") {
