@@ -181,12 +181,14 @@ ErrorCode DictStoredTable::loadFields() {
   return 0;
 }
 
-// Faulty formulas go, and then others that named them.
+// Faulty formulas go, and then others that named them. No earlier error may count as their reason.
 void DictStoredTable::leaveOutFaultyFormulas() {
   const auto findFaulty = [&] {
     return std::ranges::find_if(fields_, [](const auto& field) {
       const auto* formula = dynamic_cast<const DictFormulaField*>(field.get());
-      return formula && formula->Compile();
+      if (!formula) return false;
+      QMClearError();
+      return bool(formula->Compile());
     });
   };
   for (auto faulty = findFaulty(); faulty != fields_.end(); faulty = findFaulty()) {

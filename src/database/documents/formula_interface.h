@@ -20,6 +20,7 @@ class DictFormulaInterface final : public FLFormulaInterface {
   // Only the document's fields and formulas have values. Also: GetCurrentValue.
   ErrorCode GetFieldData(FLField&, FLDataValue&) override;
 
+  bool IsRecordDataOnly() override { return true; }  // Without a report, letter case counts.
   void* GetUserFunctionState() override { return context_; }  // Also: GetUserFunctionContext.
   void SetUserFunctionContext(void* context) { context_ = context; }
 

@@ -70,15 +70,20 @@ TEST_CASE("A formula that does not compile leaves out its own field alone, and t
   ShopDictionary file;
   file.addFormula("Faulty", "1 +");
   file.addFormula("Lost", "{nowhere.ID}");
+  file.addFormula("Page", "PageNumber");
   file.addView("All", {{"Good", {"Name=clients.NAME"}},
                        {"Bad", {"Name=clients.NAME", "Sum=@Faulty", "Id=clients.ID", "Elsewhere=@Lost"}},
-                       {"Worse", {"Sum=@Faulty"}}});
+                       {"Worse", {"Sum=@Faulty"}},
+                       {"Paged", {"Page=@Page"}}});
   const auto catalog = file.writeAndOpen();
   const DictView& all = *catalog->FindViewByName("All");
   const struct {
     const char *table, *fields, *told;
   } tables[] = {
-      {"Good", "Name ", ""}, {"Bad", "Name Id ", "Sum (@Faulty): "}, {"Worse", "", "Sum (@Faulty): "}};
+      {"Good", "Name ", ""},
+      {"Bad", "Name Id ", "Sum (@Faulty): "},
+      {"Worse", "", "Sum (@Faulty): "},
+      {"Paged", "", "Page (@Page): Not implemented."}};
   for (const auto& one : tables) {
     CAPTURE(one.table);
     DictStoredTable& table = *all.FindTableByName(one.table);

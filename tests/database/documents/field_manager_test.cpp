@@ -71,6 +71,14 @@ TEST_CASE_FIXTURE(ManagerTest, "Formulas name fields by the document's names or 
   CHECK((manager.GetFormulaTable().GetFieldCount() == 0 && !manager.FindFormula("loud")));
 }
 
+TEST_CASE_FIXTURE(ManagerTest, "Letter case counts in formulas, also between two constants") {
+  for (const char* text : {"'a' = 'A'", "stringVar a := 'a'; a = 'A'"}) {
+    RDFormulaFieldDefinition& formula = addFormula("same", text);
+    REQUIRE(formula.Evaluate({}) == 0);
+    CHECK_FALSE(formula.GetResult().boolean());
+  }
+}
+
 TEST_CASE_FIXTURE(ManagerTest, "Formulas keep their variables, and a circle is a failure") {
   RDFormulaFieldDefinition& counter = addFormula("count", "numberVar n; n := n + 1");
   REQUIRE((counter.Evaluate({}) == 0 && counter.Evaluate({}) == 0));
