@@ -13,6 +13,8 @@
 
 namespace vr {
 
+static constexpr int32_t kMostStored = UINT16_MAX;  // paragraphs; a report with more could not be saved
+
 TextObjectGroupCommand::TextObjectGroupCommand(RDReportDocument& report, const RDTextObject& text,
                                                int32_t nameId)
     : ObjectCommand(report, nameId, text), edits_(document), resize_(document) {}
@@ -24,6 +26,7 @@ ErrorCode TextObjectGroupCommand::Do() {
   simpleText_ = text->simpleText;
   const ErrorCode failure = guarded([&]() -> ErrorCode {
     if (auto e = Edit(*text, editorOf(*text))) return e;
+    if (editorOf(*text).GetNumPars() > kMostStored) return QMSetError(error::notSupported);
     if (auto e = ReadTextBack(*text)) return e;
     return fit(*text);
   });

@@ -196,6 +196,14 @@ TEST_CASE("Who hears of a paste's first step may end the editing, and the rest s
   CHECK(t.text.GetText() == "Dear [], hello");
 }
 
+TEST_CASE("A text takes no more lines than a report can store") {
+  HostedText t("old text");
+  t.start();
+  CHECK(failureOf([&] { t.design.performPaste(std::string(70'000, '\r')); }) == "Not supported.");
+  CHECK(t.written() == "old text");
+  CHECK(t.report.reread());
+}
+
 TEST_CASE("A file's text takes the place of what is selected, and a failure is that of the file") {
   const TestFolder folder;
   writeFile(folder / "letter.rtf", "{\\rtf1 from \\b a file}");
