@@ -103,6 +103,9 @@ ErrorCode RDTextObject::loadParagraphs() {
 ErrorCode RDTextObject::OnParagraphsChanged() {
   for (auto& paragraph : paragraphs_) paragraph->InvalidateLines();
   if (!engine_) return 0;
+  // The former fields go when the editor has all of the new text: who hears of that may ask for the text.
+  std::vector<Ref<RDFieldElement>> former;
+  for (RDFieldElement* element : engine_->GetFieldElements()) former.emplace_back(element);
   const TextRange selected = engine_->GetSelection();
   if (auto e = engine_->ReplaceAllText("")) return e;
   if (auto e = loadParagraphs()) return e;

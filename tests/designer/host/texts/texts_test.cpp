@@ -196,6 +196,19 @@ TEST_CASE("Who hears of a paste's first step may end the editing, and the rest s
   CHECK(t.text.GetText() == "Dear [], hello");
 }
 
+TEST_CASE("Who hears that a program's new text has driven out a field may read that text") {
+  HostedText t("by |{Customers.Name}");
+  t.start();
+  const auto text = handleOf<client::TextObject>(*t.text.GetProxy());
+  t.report.onChange = [&](int32_t, QMChangeData*) {
+    CHECK(text.Text() == "new");
+  };
+  text.SetText("new");
+  t.report.onChange = nullptr;
+  CHECK(t.report.sent(ChangeFieldUnused));
+  CHECK(t.written() == "new");
+}
+
 TEST_CASE("A text takes no more lines than a report can store") {
   HostedText t("old text");
   t.start();
