@@ -58,6 +58,7 @@ Status DBDatabaseDefinitionProxy::Verify(Ready) {
 Status DBDatabaseDefinitionProxy::AddOLEDBSource(Ready, std::string connectText, std::string table) {
   const SwitchScope unasked = NameTablesUnasked();
   DBSessionHandle session = kNoSession;
+  EndRead();
   // None of our drivers has this name. It works where the machine's owner has installed one that does.
   if (auto e = LogOnWithConnectString("xqsoledb", "OLE DB", connectText, session)) return e;
   if (session != kNoSession)
@@ -74,6 +75,7 @@ Status DBDatabaseDefinitionProxy::AddADOCommand(Ready, const VARIANT& connection
   if (noConnection) return noConnection;
   const auto [noCommand, commandText] = textOrProperty(command, "CommandText");
   if (noCommand) return noCommand;
+  EndRead();
   const SwitchScope unasked = NameTablesUnasked();
   if (auto e = object().AddActiveDataSource(connectText, commandText)) return e;
   TellTablesChanged();
@@ -89,6 +91,7 @@ Result<std::string> DBDatabaseDefinitionProxy::DictionaryLocation() const {
 Status DBDatabaseDefinitionProxy::SetDictionaryLocation(Ready, const RequiredText& location) {
   DBOpenedDatabase& database = object().GetOpenedDatabase();
   if (!DBIsBasedOnDocument(database)) return QMSetError(error::noDictionary);
+  EndRead();
   // While these uses live, columns that nothing else counts are mapped to the new dictionary too.
   const std::vector<FieldReference> mapped = useUncountedColumns(*document()->GetReportDefinition());
   const DictDocument* const before = database.document;
@@ -102,6 +105,10 @@ Status DBDatabaseDefinitionProxy::ConvertDatabaseDriver(Ready, std::string drive
   RecordChange();
   document()->GetReportDefinition()->MarkModified();
   return {};
+}
+
+void DBDatabaseDefinitionProxy::EndRead() const {
+  document()->GetDataSourceManager()->ResetAllSources();
 }
 
 // ---- For the tables

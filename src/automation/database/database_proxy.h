@@ -30,6 +30,10 @@ class DBDatabaseDefinitionProxy
   Status SetDictionaryLocation(Ready, const RequiredText&);
   Status ConvertDatabaseDriver(Ready, std::string driver, bool immediately);  // or at the next verification
 
+  // Whoever has seen the first page can change the tables too: the read that waits for the next one ends, and
+  // begins anew when that is wanted.
+  void EndRead() const;
+
   // ---- For the tables. All three end undo and redo, and tell the report. The last two also drop its
   // records, which came by other links or from other places.
   void TellTablesChanged() const;

@@ -75,6 +75,7 @@ static Status logOnToFiles(const DBClientLogOn& client) {
 }
 
 Status AddTable(DBDatabaseDefinitionProxy& proxy, NewTable table) {
+  proxy.EndRead();
   const SwitchScope unasked = proxy.NameTablesUnasked();
   DBDatabaseDefinition& database = proxy.object();
   RDReportDefinition& report = *proxy.document()->GetReportDefinition();

@@ -119,6 +119,7 @@ Result<Kept<CMTableLink>> CMTableLinks::Add(Ready, IDatabaseTable* from, IDataba
   link.lookupType = DBLookupType(int32_t(lookup) - 1);
   link.partialMatch = partialMatch;
   if (index >= 0) link.index = uint16_t(index);
+  proxy().EndRead();
   if (auto e = database().AddLink(link)) return e;
   proxy().TellLinksChanged();
   return Item(Count());
@@ -126,6 +127,7 @@ Result<Kept<CMTableLink>> CMTableLinks::Add(Ready, IDatabaseTable* from, IDataba
 
 Status CMTableLinks::Delete(Ready, int32_t index) {
   if (index < 1 || index > Count()) return DISP_E_BADINDEX;
+  proxy().EndRead();
   if (auto e = DBRemoveLinkAt(database(), uint16_t(index - 1))) return e;
   proxy().TellLinksChanged();
   return {};

@@ -57,6 +57,7 @@ Result<std::string> CMDatabaseTable::Name() const {
 }
 
 Status CMDatabaseTable::SetName(Ready, const RequiredText& name) {
+  proxy().EndRead();
   if (auto e = database().SetTableAlias(place_, name.text)) return e;
   RecordChange();
   document()->GetReportDefinition()->Changed(ChangeTableName);
@@ -209,6 +210,7 @@ static void dropData(RDReportDocument& report) {
 
 Status CMDatabaseTables::Delete(Ready, int32_t index) {
   if (index < 1 || index > Count()) return DISP_E_BADINDEX;
+  proxy().EndRead();
   const auto place = uint16_t(index - 1);
   const DBOpenedDatabase& opened = database().GetOpenedDatabase();
   const std::vector<std::string> linking = DBDefLinkingTables(opened);

@@ -168,6 +168,8 @@ class ReportDesign : public Faces<ReportDesign, DesignOf<RDReportDocument>, IDRe
 
   // ---- database/
   Result<One> makeByExpert(CWnd* parent, ExpertKind, const HostDesigners&);
+  // The read that waits for the next page would refuse all changes. It begins anew when that is wanted.
+  void endRead() const;
   // Runs a dialog that changes the tables. Formulas wait meanwhile, and the user may mend those that fail
   // then.
   ErrorCode changeTables(CWnd* parent, const std::function<ErrorCode()>& dialog);

@@ -11,6 +11,7 @@
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "client/TableLinks.h"
+#include "client/viewer/page_source.h"
 #include "client_shop.h"
 #include "database/access/tables/choose_tables.h"
 #include "dialogs/map-fields.h"
@@ -20,6 +21,7 @@
 #include "platform/window/script.h"
 #include "support/dictionary_maker.h"
 #include "support/handles.h"
+#include "support/hosted_report.h"
 #include "support/without_display.h"
 
 using namespace vr;
@@ -176,6 +178,42 @@ TEST_CASE("A client logs on the tables that a dictionary shows, in whatever orde
   CHECK(client.Database().Tables()[1].LogOnServerName() == there.server());
   CHECK(sorted(shop.rows({"Buyers.name", "Sales.amount"})) ==
         TextRows{{"O'Brien!", "12.75"}, {"O'Brien!", "99.95"}, {"Zoë!", "0.25"}});
+}
+
+TEST_CASE("A program may change the tables of a report of which somebody has seen the first page") {
+  const SampleDatabase file(BackEnd::Sqlite,
+                            std::string(kShop) +
+                                "WITH RECURSIVE n(i) AS (SELECT 20 UNION ALL SELECT i + 1 FROM n WHERE i < 9000)"
+                                "INSERT INTO orders SELECT i, 1, i FROM n");
+  const client::Report report = client::Application::create().NewReport();
+  report.setDisplayProgressDialog(false);
+  const client::DatabaseTables tables = report.Database().Tables();
+  const client::TableLinks links = report.Database().Links();
+  const auto add = [&](const char* table) {
+    tables.Add(table, {}, {}, {}, "x2sodbc.dll", file.server());
+  };
+  add("orders");
+  report.Sections()["D"].AddFieldObject("{orders.id}", 0, 0);
+  const std::function<void()> changes[] = {
+      [&] { add("customers"); },
+      [&] {
+        links.Add(tables[1], tables[2], "{orders.customer}", "{customers.id}", vrJTEqual, vrLTLookupParallel,
+                  false, -1);
+      },
+      [&] { links.Delete(1); },
+      [&] { tables[2].setName("Buyers"); },
+      [&] { tables.Delete(2); },
+  };
+  const DBDatabaseDefinition& database = documentOf(report.get()).GetReportDefinition()->GetDatabaseDefinition();
+  for (const auto& change : changes) {
+    CAPTURE(&change - changes);
+    client::PageSource(report.get()).GetPage({}, 1);
+    REQUIRE(database.IsReading());
+    CHECK(failureOf(change) == "");
+    report.DiscardSavedData();
+  }
+  report.ReadRecords();
+  CHECK(report.PrintingStatus().NumberOfRecordSelected() == 8984);
 }
 
 TEST_CASE("A program says what has become of the columns that a report shows") {

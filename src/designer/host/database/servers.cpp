@@ -116,8 +116,8 @@ Status ReportDesign::storeProcParam(Ready, HostWindow) {
   DBDatabaseDefinition& database = report().GetDatabaseDefinition();
   if (!hasProcedureParameters(database.GetOpenedDatabase()))
     return QMSetError(ErrorCode(textId::noStoredProcedure));
-  if (database.IsReading()) return QMSetError(error::databaseAlreadyRead);
   if (!MayEmptyHistory(object())) return {};
+  endRead();
   {
     const AskedAnew asked(database);
     if (auto e = DBDefPromptTableParams(database.GetOpenedDatabase())) return unlessCancelled(e);

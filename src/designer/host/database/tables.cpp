@@ -116,7 +116,12 @@ std::optional<const RDOlapGridObject*> chooseWhatMoves(CWnd* parent, const RDRep
 
 // ---- What all changes have in common
 
+void ReportDesign::endRead() const {
+  object().GetDataSourceManager()->ResetAllSources();
+}
+
 ErrorCode ReportDesign::changeTables(CWnd* parent, const std::function<ErrorCode()>& dialog) {
+  endRead();
   // Held until the end, so that a verification follows these columns too.
   const std::vector<FieldReference> needed = useUncountedColumns(report());
   report().SuspendNotifications();
@@ -196,6 +201,7 @@ Status ReportDesign::setAliasName(Ready, HostWindow parent) {
   DatabaseLocationRequest request{.operation = Operation::SetAlias, .owner = parent};
   const DBDatabaseDefinition& database = report().GetDatabaseDefinition();
   const std::vector<std::string> before = namesOfTables(database);
+  endRead();
   const QMErrorInfoPtr failure = QMMakeCurrentError(
       guarded([&] { return DBDefRunLocationDialog(database.GetOpenedDatabase(), request); }));
   if (failure && namesOfTables(database) == before) return unlessCancelled(failure.code());
@@ -267,6 +273,7 @@ Status ReportDesign::doDatabaseVisualLink(Ready, HostWindow parent) {
   const uint16_t countBefore = database.GetTableCount();
   const size_t indexesBefore = countIndexes(database);
   bool linksChanged = false;
+  endRead();
   const QMErrorInfoPtr failure =
       QMMakeCurrentError(guarded([&] { return RunVisualLinkingExpert(parent, report(), &linksChanged); }));
   // Tables and indexes that were added there stay, also after Cancel.

@@ -16,6 +16,7 @@
 #include "client/SubreportLinks.h"
 #include "client/SubreportObject.h"
 #include "client/TextObject.h"
+#include "client/viewer/page_source.h"
 #include "database/definition/link_info.h"
 #include "designer/database/import/data_report.h"
 #include "designer/formula/editor_frame.h"
@@ -387,6 +388,29 @@ TEST_CASE("Tables move to another file, and those of subreports with them") {
   CHECK(failureOf([&] { shop.design.setDatabaseLocation(shop.parent, {}); }) != "");
   DialogScript::failures();
   CHECK(places() == "old.dbf old.dbf ");
+}
+
+TEST_CASE("The user may change the tables after a look at the first page") {
+  HostedShop shop;
+  std::vector<std::string> rows;
+  for (int id = 0; id < 9000; ++id) rows.push_back(std::to_string(id));
+  writeXBaseTable(shop.folder / "many.dbf", {"ID N(8,0)", rows});
+  must(shop.definition().AddTableAtLocation({shop.folder / "many.dbf"}));
+  shop.report.Sections()["D"].AddFieldObject("{many.ID}", 0, 0);
+  shop.report.setDisplayProgressDialog(false);
+  const auto look = [&] {
+    shop.report.DiscardSavedData();
+    client::PageSource(shop.report.get()).GetPage({}, 1);
+    REQUIRE(shop.definition().IsReading());
+  };
+  look();
+  DialogScript(setLocationDialog::kTemplate).press(IDOK).queue();
+  shop.design.setDatabaseLocation(shop.parent, {});
+  look();
+  DialogScript(setAliasDialog::kTemplate).press(IDOK).queue();
+  shop.design.setAliasName(shop.parent);
+  CHECK(DialogScript::failures() == "");
+  CHECK(client::PageSource(shop.report.get()).GetLastPageNumber({}) > 99);
 }
 
 TEST_CASE("The user is asked for the column whose values a parameter offers") {
