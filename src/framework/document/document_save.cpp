@@ -1,5 +1,6 @@
 // Saving a tree of documents; document.h tells the order of things.
 #include "framework/base/path.h"
+#include "framework/base/switch_scope.h"
 #include "framework/document/document.h"
 #include "framework/document/final_folder.h"
 #include "framework/document/summary_info.h"
@@ -41,7 +42,11 @@ bool isOnlyRead(const QMDoc& document, const std::string& path) {
 ErrorCode QMDoc::beginSave() {
   if (IsSaving()) return QMSetError(error::fileInUse);
   QMDoc& root = GetRootDocument();
-  root.endHostsSave();
+  {
+    // OnSaveEnd learns by it that the host may still complete the former save.
+    const SwitchScope early(root.preparingSave, true);
+    root.endHostsSave();
+  }
   root.save_ = Save::Writing;
   root.OnSaveBegin();
   return 0;

@@ -188,6 +188,9 @@ void RDReportDocument::OnSaveEnd(bool adopted) {
     // What is open belongs to one storage or the other; it is opened again when it is needed.
     report.closeSharedStreams();
     if (adopted && report.sources_) report.sources_->AttachStorage(report.rootStorage.get());
+    // The host may give the report the storage with the copy after all, whose streams have other numbers.
+    if (!adopted && preparingSave && report.sources_)
+      static_cast<void>(report.sources_->ForgetSavedDataStreams());
   });
 }
 

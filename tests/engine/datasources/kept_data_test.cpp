@@ -990,6 +990,25 @@ TEST_CASE("A host's storage keeps its data when the host never completes a save"
   }
 }
 
+TEST_CASE("A host completes its save after another one to a file, and the new storage keeps the data") {
+  KeptReport report;
+  const std::string pages = report.pages();
+  const ComPtr<IStorage> storage = newStorage();
+  {
+    KeptReport opened(report.saveForHost());
+    CHECK(opened.pages() == pages);
+    must(opened.document().SaveEmbedding(*storage, false));
+    opened.save();
+    must(opened.document().SaveCompleted(storage));
+    CHECK(opened.pages() == pages);
+    must(opened.document().SaveEmbedding(*storage, true));
+    must(opened.document().SaveCompleted(nullptr));
+  }
+  KeptReport again(storage);
+  again.emptyDatabase();
+  CHECK(again.pages() == pages);
+}
+
 TEST_CASE("Saved records that a formula of the date chose stay as time passes, but not when it is edited") {
   const struct {
     const char* formula;
