@@ -107,7 +107,9 @@ void DesignerFind::FindNext(CWnd& dialog, const std::string& text, bool down) {
     QMMessageBoxFmt(&dialog, textId::passedEndOfFile, textId::passedEndOfFile, MB_OK | MB_ICONINFORMATION);
   if (found == objects.end()) return Report(dialog, text, {});
   last_ = *found;
-  Report(dialog, text, {*found});
+  // A program may have deleted it while the message was open.
+  const std::vector<RDReportObject*> left = ListObjects();
+  if (std::ranges::find(left, *found) != left.end()) Report(dialog, text, {*found});
 }
 
 void DesignerFind::MarkAll(CWnd& dialog, const std::string& text) {
