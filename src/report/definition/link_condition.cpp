@@ -1,5 +1,7 @@
 #include "report/definition/link_condition.h"
 
+#include <algorithm>
+
 #include "framework/base/text.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/selection_text.h"
@@ -28,11 +30,20 @@ std::optional<std::string> textWithoutStatement(std::string text, const std::str
   return {};
 }
 
-// "{Orders.Id} > 1;" goes on with another condition only without its last sign.
+// "{Orders.Id} > 1;" goes on with another condition only without the signs behind it. Comments keep theirs.
 std::string withoutEnd(std::string text, const FLParseNode& tree) {
-  const size_t behind = text.find_first_not_of(" \t\r\n)", tree.end);
-  if (behind != std::string::npos && text[behind] == ';') text.erase(behind, 1);
+  for (size_t at = tree.end; at < text.size();)
+    if (text[at] == ';')
+      text.erase(at, 1);
+    else
+      at = text.compare(at, 2, "//") ? at + 1 : std::min(text.find_first_of("\r\n", at), text.size());
   return text;
+}
+
+// In Basic a last line that ends with an underscore goes on in the next one, which must be empty then.
+std::string withEndedLine(const std::string& text) {
+  const size_t last = text.find_last_not_of(" \t");
+  return last != std::string::npos && text[last] == '_' ? text + kLineEnd : text;
 }
 
 }  // namespace
@@ -42,7 +53,7 @@ std::string TextWithLinkCondition(RDFormulaFieldDefinition& formula, const std::
   if (text.empty()) return condition;
   const FLNodePtr tree = formula.Compile() ? nullptr : ParseSelectionFormula(formula);
   if (formula.GetSyntax() == FLSyntax::Basic)
-    return text + kLineEnd + (tree ? kNarrows : kSelects) + condition;
+    return withEndedLine(text) + kLineEnd + (tree ? kNarrows : kSelects) + condition;
   if (!tree) return text + kLineEnd + condition;
   // "a or b" needs brackets before another condition can follow.
   const bool joins = JoinableText(*tree, text) == textOf(*tree, text);

@@ -98,6 +98,7 @@ TEST_CASE("The condition of a link joins any selection, and leaves it as it was"
        "{Orders.Id} > 1 and {Orders.Id} < 9 // most\r\nand\r\n", "{Orders.Id} > 1 and\r\n{Orders.Id} < 9"},
       {"{Orders.Id} = 1 or {Orders.Id} = 2", "({Orders.Id} = 1 or {Orders.Id} = 2)\r\nand\r\n",
        "({Orders.Id} = 1 or {Orders.Id} = 2)"},
+      {"{Orders.Id} > 1; // few;\r\n;", "{Orders.Id} > 1 // few;\r\n\r\nand\r\n", "{Orders.Id} > 1"},
       {"if {Orders.Id} = 1 then true else false", "(if {Orders.Id} = 1 then true else false)\r\nand\r\n",
        "(if {Orders.Id} = 1 then true else false)"},
       {"// all", "// all\r\n", ""},
@@ -117,12 +118,15 @@ TEST_CASE("The condition of a link joins any selection, and leaves it as it was"
 
 TEST_CASE("The condition of a link is a statement in a selection of Basic syntax") {
   const struct {
-    const char *before, *with;
+    const char *before, *with, *after = before;
   } kSelections[] = {
       {"", ""},
       {"formula = {Orders.Id} = 1 or {Orders.Id} = 2",
        "formula = {Orders.Id} = 1 or {Orders.Id} = 2\r\nformula = formula and "},
       {"' all", "' all\r\nformula = "},
+      // The comment goes on in the next line, which must not be the condition's.
+      {"formula = true ' all _", "formula = true ' all _\r\n\r\nformula = formula and ",
+       "formula = true ' all _\r\n"},
   };
   for (auto& row : kSelections) {
     CAPTURE(row.before);
@@ -136,7 +140,7 @@ TEST_CASE("The condition of a link is a statement in a selection of Basic syntax
     linked.links.Delete(1);
     CHECK(linked.records.GetFormulaText().starts_with(row.with + std::string("{Orders.Amount}=")));
     linked.links.Delete(1);
-    CHECK(linked.records.GetFormulaText() == row.before);
+    CHECK(linked.records.GetFormulaText() == row.after);
   }
 }
 
