@@ -59,4 +59,13 @@ bool NeedsRecordOrder(const DSReportAnalysis& analysis) {
          std::ranges::any_of(report.GetUsedFields()->GetFields(FieldKind::Formula), callsFunctionWithState);
 }
 
+bool CountsWhileReading(const RDFormattedReport& report) {
+  return std::ranges::any_of(
+      report.GetUsedFields()->GetFields(FieldKind::Formula), [](const RDFieldDefinition* field) {
+        const auto* formula = static_cast<const RDFormulaFieldDefinition*>(field);
+        return formula->IsUsed() && formula->GetEvaluationLevel() == EvaluationLevel::WhileReading &&
+               !formula->IsEmpty();
+      });
+}
+
 }  // namespace vr

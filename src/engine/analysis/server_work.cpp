@@ -3,6 +3,7 @@
 #include "database/access/opened_database.h"
 #include "database/access/server/push_down.h"
 #include "database/definition/database_definition.h"
+#include "engine/analysis/reading_order.h"
 #include "engine/analysis/reading_selection.h"
 #include "engine/analysis/report_analysis.h"
 #include "engine/datasources/data_source.h"
@@ -61,8 +62,8 @@ class WorkDescriber {
   ErrorCode request() {
     work_ = {};
     wantFields();
-    const bool ordersAll =
-        options_.useIndexForSpeed && !report_.GetDefinition().settings.alwaysSortLocally && wantOrder();
+    const bool ordersAll = options_.useIndexForSpeed && !report_.GetDefinition().settings.alwaysSortLocally &&
+                           !CountsWhileReading(report_) && wantOrder();
     if (!ordersAll) request_.sorts.clear();
     bool saysAll = true;
     if (auto e = wantSelection(saysAll)) return e;

@@ -52,6 +52,12 @@ TEST_CASE("A server sorts when it knows the order of all groups and records") {
          r.definition().settings.alwaysSortLocally = true;
        },
        false},
+      {"while a formula counts the records that are read",
+       [](R r) {
+         r.sortBy("T.S");
+         r.show(r.addFormula("Count", "WhileReadingRecords; NumberVar n := n + 1"));
+       },
+       false},
       {"with nulls that become values",
        [](R r) {
          r.sortBy("T.S");

@@ -79,7 +79,7 @@ TEST_CASE("Whoever selects finds each rate that a formula names") {
     report.show("rates.id");
     report.select("{rates.rate} " + condition);
     must(readReport(report.document(), report.source));
-    return report.source->GetRecordCount();
+    return report.source->GetSelectedRecordCount();
   };
   std::vector<std::string> fileRows;
   std::string rows, rates;

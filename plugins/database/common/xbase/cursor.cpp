@@ -65,10 +65,10 @@ KeyOrder& Cursor::order() {
 bool Cursor::readNext(Area record, Area keys, uint32_t& skipped) {
   skipped = 0;
   if (!orderFields_.empty()) {
-    const uint32_t count = order().size();
-    if (next_ == count) return false;
+    if (next_ == order().size()) return false;
+    if (descending_ && next_ == 0) rowsDescending_ = order_->rowsDescending();
     const uint32_t position = next_++;
-    deliver(order_->rowAt(descending_ ? count - 1 - position : position), record, keys);
+    deliver(descending_ ? rowsDescending_[position] : order_->rowAt(position), record, keys);
     return true;
   }
   while (next_ < table_.rowCount()) {

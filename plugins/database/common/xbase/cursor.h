@@ -49,7 +49,8 @@ class Cursor {
 
   std::vector<FieldReader> orderFields_;
   bool descending_ = false;
-  std::optional<KeyOrder> order_;  // It is made when it is first needed.
+  std::optional<KeyOrder> order_;         // It is made when it is first needed.
+  std::vector<uint32_t> rowsDescending_;  // the same
 
   uint32_t next_ = 0;  // A row of the file, or a position in the order.
   KeyOrder::Matches matches_;

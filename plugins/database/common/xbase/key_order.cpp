@@ -102,6 +102,16 @@ void KeyOrder::sort() {
   keyStarts_ = std::move(keyStarts);
 }
 
+std::vector<uint32_t> KeyOrder::rowsDescending() const {
+  std::vector<uint32_t> rows;
+  rows.reserve(size());
+  for (uint32_t first, end = size(); end > 0; end = first) {
+    for (first = end - 1; first > 0 && keyOf(first - 1) == keyOf(end - 1);) --first;
+    rows.insert(rows.end(), rows_.begin() + first, rows_.begin() + end);
+  }
+  return rows;
+}
+
 KeyOrder::Matches KeyOrder::find(const char* key, const DriverFlag* partNulls, size_t partCount,
                                  bool partial) {
   if (!serialStarts_.empty())

@@ -16,6 +16,8 @@ class KeyOrder {
 
   uint32_t size() const { return uint32_t(rows_.size()); }
   uint32_t rowAt(uint32_t position) const { return rows_[position]; }
+  // From the last key to the first. Rows with equal keys keep the order of the file here too.
+  std::vector<uint32_t> rowsDescending() const;
 
   struct Matches {
     uint32_t first = 0, end = 0;

@@ -224,7 +224,7 @@ std::optional<uint16_t> DBFindSortIndex(const DBOpenedDatabase& database, const 
     const auto sortsBy = [&](const DBSortField& sort, uint16_t key) {
       return table.numberOf(sort.field) == key && sort.descending != index.ascending;
     };
-    if (index.keyFields.size() >= order.size() &&
+    if (index.keyFields.size() == order.size() &&
         std::equal(order.begin(), order.end(), index.keyFields.begin(), sortsBy))
       return uint16_t(number);
   }
@@ -236,11 +236,7 @@ std::vector<RangeDescription> DBChooseIndexForRead(const DBOpenedDatabase& datab
                                                    bool readsRanges) {
   DBIndexRanges found;
   if (readsRanges) found = DBBuildRangesForIndex(database, table);
-  if (!found.ranges.empty()) {
-    choice.rangeIndex = found.index;
-    choice.chosen = {found.index};
-  }
-  // The file is read in the order of the sort index; the driver still gets the ranges and their index.
+  if (!found.ranges.empty()) choice.rangeIndex = found.index;
   if (database.sortOrder.sortedByIndex)
     if (const auto sortIndex = DBFindSortIndex(database, table)) choice.chosen = {*sortIndex};
   return std::move(found.ranges);

@@ -70,10 +70,12 @@ DBIndexRanges DBBuildRangesForIndex(const DBOpenedDatabase&, const DBIndexedTabl
 DBIndexRanges DBBuildRangesForIndex(const DBOpenedDatabase&, const DBReadTable&);
 // All ranges of the table's fields, whatever its indexes.
 std::vector<RangeDescription> DBBuildRangesForTable(const DBOpenedDatabase&, const DBIndexedTable&);
-// The first index whose leading keys are the sort fields, in their direction.
+// The first index whose keys are the sort fields, in their direction. With further keys, it would deliver
+// records that the report takes for equal in another order than that of the file.
 std::optional<uint16_t> DBFindSortIndex(const DBOpenedDatabase&, const DBIndexedTable&);
-// Chooses the index in whose order a driving file is read: that of the sort order, else that of the ranges,
-// else none. Answers the ranges.
+// Chooses the index in whose order a driving file is read: that of the sort order, else none. Answers the
+// ranges. Their index is not chosen, for nearly every report shows in which order its records come: where it
+// does not sort them, among equal ones, by groups in original order, and by what it counts.
 std::vector<RangeDescription> DBChooseIndexForRead(const DBOpenedDatabase&, const DBIndexedTable&,
                                                    TableIndexes&, bool readsRanges);
 

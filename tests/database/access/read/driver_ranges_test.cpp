@@ -83,6 +83,17 @@ TEST_CASE("ranges narrow the driving file, and never a look-up") {
   CHECK(shop.rows().size() == 6);
 }
 
+// Orders of one region would come by their items.
+TEST_CASE("an index serves no order that has fewer fields") {
+  RangedOrders shop(Place::XBase);
+  const DBIndexedTable orders = DBAsIndexedTable(shop.database, shop.orders);
+  const DBSortField region{shop.field("orders.region"), true}, item{shop.field("orders.item"), true};
+  DBDefSetTableOrder(shop.database, {region}, true);
+  CHECK(!DBFindSortIndex(shop.database, orders));
+  DBDefSetTableOrder(shop.database, {region, item}, true);
+  CHECK(DBFindSortIndex(shop.database, orders) == 4);
+}
+
 TEST_CASE("an index of the driving file serves a sort order") {
   const struct {
     const char* name;

@@ -84,7 +84,7 @@ TEST_CASE_FIXTURE(XBasePeopleTest,
 TEST_CASE_FIXTURE(XBasePeopleTest, "Records come in the order of the chosen index, with nulls first") {
   const std::pair<IndexDescription, std::string> cases[] = {
       {{.keyFields = {kPersonAge}}, "dbeac"},
-      {{.keyFields = {kPersonAge}, .ascending = false}, "caebd"},
+      {{.keyFields = {kPersonAge}, .ascending = false}, "acebd"},  // "a" stands before "c" in the file.
       {{.keyFields = {kPersonName}}, "cedab"},
       {{.keyFields = {kPersonBorn, kPersonAge}}, "becad"},
       {{.keyFields = {kPersonNote}}, "abcde"},  // Memos have no order.

@@ -1,0 +1,99 @@
+// Reports over a data file, whose driver has an index for each column.
+#include "chance.h"
+#include "client/Application.h"
+#include "client/Area.h"
+#include "client/Areas.h"
+#include "client/FieldDefinition.h"
+#include "client/RunningTotalFieldDefinition.h"
+#include "client/RunningTotalFieldDefinitions.h"
+#include "client/Section.h"
+#include "orders/report_parts.h"
+#include "support/folder.h"
+#include "support/hosted_report.h"
+#include "support/seeds.h"
+#include "support/xbase_tables.h"
+
+using namespace vr;
+
+namespace file_order {
+
+using namespace client;
+
+struct Column {
+  const char* name;
+  VRGroupCondition groups = vrGCAnyValue;
+};
+constexpr Column kColumns[] = {{"PIECES"}, {"PRICE"}, {"DAY", vrGCDaily}, {"REGION"}, {"PAID"}};
+constexpr const char* kConditions[] = {"{t.PIECES} >= 2",
+                                       "{t.PIECES} <> 4",
+                                       "{t.PIECES} in 2 to 5",
+                                       "{t.PRICE} < 5",
+                                       "{t.DAY} > Date (2024, 1, 2)",
+                                       "{t.DAY} in Date (2024, 1, 2) to Date (2024, 1, 5)"};
+// What they show depends on the records before, or behind.
+constexpr const char* kFormulas[] = {"if OnFirstRecord then \"first\"",
+                                     "Previous ({t.ID})",
+                                     "Next ({t.ID})",
+                                     "WhilePrintingRecords; NumberVar shown := shown * 2 mod 97 + {t.ID}",
+                                     "WhileReadingRecords; NumberVar read := read * 2 mod 97 + {t.ID}",
+                                     "{#Sum}"};
+
+std::string anyRow(int id, Chance& chance) {
+  std::string row = std::to_string(id);
+  for (const char* before : {"|", "|", "|2024-01-0"})
+    row += chance.oneIn(9) ? "|NULL" : before + std::to_string(1 + chance.below(6));
+  return row + (chance.oneIn(2) ? "|north" : "|South") + (chance.oneIn(2) ? "|true" : "|false");
+}
+
+Report design(const Application& application, const std::string& file, uint32_t seed) {
+  const Report report = newReport(application, "List");
+  report.Database().Tables().Add(file);
+  Chance chance(seed);
+  const auto fieldOf = [&](const Column& column) {
+    return report.Database().Tables()[1].Fields().GetItemByName(column.name);
+  };
+  if (!chance.oneIn(4))
+    report.setRecordSelectionFormula(std::string(chance.any(kConditions)) + " and " +
+                                     chance.any(kConditions));
+  constexpr VRSortDirection kOrders[] = {vrOriginalOrder, vrOriginalOrder, vrAscendingOrder,
+                                         vrDescendingOrder};
+  if (chance.oneIn(2)) {
+    const Column& column = chance.any(kColumns);
+    report.AddGroup(0, fieldOf(column), column.groups, chance.any(kOrders));
+    band(report, "GH1", 240).AddFieldObject(report.GroupNameFields()[1], 0, 0);
+  }
+  for (uint32_t left = chance.below(3); left; --left)
+    report.RecordSortFields().Add(fieldOf(chance.any(kColumns)),
+                                  chance.oneIn(2) ? vrAscendingOrder : vrDescendingOrder);
+
+  const RunningTotalFieldDefinition sum = report.RunningTotalFields().Add("Sum");
+  sum.SetSummarizedField("{t.ID}");
+  sum.setSummaryType(vrSTSum);
+  report.FormulaFields().Add("Told", chance.any(kFormulas));
+  const Section details = band(report, "D", 240);
+  details.AddFieldObject("{t.ID}", 0, 0);
+  if (chance.oneIn(2)) details.AddFieldObject("{@Told}", 2000, 0);
+  if (chance.oneIn(3))
+    details.AddFieldObject(fieldOf(chance.any(kColumns)), 4000, 0).setSuppressIfDuplicated(true);
+  return report;
+}
+
+}  // namespace file_order
+
+TEST_CASE("Records come in the order of their file, whether an index helps to select and sort them or not") {
+  const TestFolder folder;
+  XBaseTable table{"ID N(4,0); PIECES N(4,0); PRICE N(8,2); DAY D; REGION C(6); PAID L", {}};
+  Chance chance(1);
+  for (int id = 1; id <= 30; ++id) table.rows.push_back(file_order::anyRow(id, chance));
+  writeXBaseTable(folder / "t.dbf", table);
+  const client::Application application = client::Application::create();
+  forEachSeed(seedsUpTo(60), [&](uint32_t seed) {
+    std::string words[2];
+    for (const bool usesIndex : {false, true}) {
+      const client::Report report = file_order::design(application, folder / "t.dbf", seed);
+      report.setUseIndexForSpeed(usesIndex);
+      words[usesIndex] = pagesOf(documentOf(report.get()));
+    }
+    CHECK(words[true] == words[false]);
+  });
+}
