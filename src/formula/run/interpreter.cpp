@@ -74,9 +74,13 @@ bool nestsTooDeep(size_t depth) {
   const auto sum = [&](double scaled, FLRunKind kind) {
     return amount(FLComputedAmount(scaled, std::max(std::fabs(left()), std::fabs(right()))), kind);
   };
-  const auto quotient = [&](double dividend, FLRunKind kind) {
+  const auto quotient = [&](FLRunKind kind) {
+    return right() == 0 ? fail(error::divisionByZero) : amount(FLQuotient(left(), right()), kind);
+  };
+  // Percentages are shown, and hardly compared with a field: FLQuotient would take several times as long.
+  const auto percentage = [&] {
     return right() == 0 ? fail(error::divisionByZero)
-                        : amount(FLComputedAmount(kNumberScale * dividend / right()), kind);
+                        : amount(FLComputedAmount(kNumberScale * 100 * left() / right()), kNumber);
   };
   const auto jumpUnless = [&](bool condition) {
     const uint32_t target = take<uint32_t>(at);
@@ -133,9 +137,9 @@ bool nestsTooDeep(size_t depth) {
       case Op::SubtractCurrency: ok = sum(left() - right(), kCurrency); break;
       case Op::MultiplyNumber: ok = amount(FLComputedAmount(left() * right() / kNumberScale), kNumber); break;
       case Op::MultiplyCurrency: ok = amount(FLComputedAmount(left() * right() / kNumberScale), kCurrency); break;
-      case Op::DivideNumber: case Op::DivideCurrencies: ok = quotient(left(), kNumber); break;
-      case Op::DivideCurrencyNumber: ok = quotient(left(), kCurrency); break;
-      case Op::PercentNumber: case Op::PercentCurrency: ok = quotient(100 * left(), kNumber); break;
+      case Op::DivideNumber: case Op::DivideCurrencies: ok = quotient(kNumber); break;
+      case Op::DivideCurrencyNumber: ok = quotient(kCurrency); break;
+      case Op::PercentNumber: case Op::PercentCurrency: ok = percentage(); break;
 
       case Op::EqualNumber: case Op::EqualCurrency: give(FLRunValue::Boolean(named(left()) == named(right()))); break;
       case Op::LessNumber: case Op::LessCurrency: give(FLRunValue::Boolean(named(left()) < named(right()))); break;

@@ -26,16 +26,32 @@ inline double FLLargeAmount(double scaled, double largest) {
   return amountInFormulas(isWhole ? whole : scaled);
 }
 
+// From 13 digits on a number has no decimals beyond its hundredths.
+inline std::optional<double> FLDecimalNear(double scaled, double largest) {
+  constexpr double kLong = 1e13, kMiss = 0x1p-50;
+  const double whole = std::round(scaled);
+  if (std::fabs(scaled) >= kLong && std::fabs(scaled - whole) <= std::fabs(scaled) * kMiss) return whole;
+  return nearestDecimal(scaled, largest);
+}
+
 // Takes a result in hundredths, and the largest operand of a sum or difference: see nearestDecimal.
 inline double FLComputedAmount(double scaled, double largest) {
   constexpr double kLarge = 0x1p51;
   if (std::fabs(largest) >= kLarge) return FLLargeAmount(scaled, std::fabs(largest));
   if (isWholeHundredths(scaled)) return scaled;
-  const std::optional<double> decimal = nearestDecimal(scaled, largest);
+  const std::optional<double> decimal = FLDecimalNear(scaled, largest);
   return decimal ? amountInFormulas(*decimal) : scaled;
 }
 inline double FLComputedAmount(double scaled) {
   return FLComputedAmount(scaled, scaled);
+}
+
+// A quotient that is no decimal number, as 7 / 9, equals a field for which the database has divided.
+inline double FLQuotient(double dividend, double divisor) {
+  const double scaled = 100 * dividend / divisor;
+  if (isWholeHundredths(scaled)) return FLComputedAmount(scaled);
+  const std::optional<double> decimal = FLDecimalNear(scaled, scaled);
+  return amountInFormulas(decimal ? *decimal : toHundredths(dividend / divisor));
 }
 
 }  // namespace vr
