@@ -24,7 +24,8 @@ bool absolute(FLCall& call) {
 }
 
 bool roundDown(FLCall& call) {
-  return FLReturnScaled(call, FLValueScale(std::floor(FLAmountOf(call[0].scaled()))), FLKindOfAmount(call[0]));
+  return FLReturnScaled(call, FLValueScale(std::floor(FLAmountOf(call[0].scaled()))),
+                        FLKindOfAmount(call[0]));
 }
 
 bool sign(FLCall& call) {

@@ -28,7 +28,8 @@ double roundedAmount(const FLRunValue& value) {
 
 std::optional<bool> compared(const FLRunValue& value, FLComparison comparison, const FLRunValue& with,
                              bool caseSensitive) {
-  if (comparison == FLComparison::Equal && with.isNumeric()) return amountInFormulas(value.scaled()) == amountInFormulas(with.scaled());
+  if (comparison == FLComparison::Equal && with.isNumeric())
+    return amountInFormulas(value.scaled()) == amountInFormulas(with.scaled());
   if (with.is(FLRunKind::Range)) return FLCompareWithRange(value, comparison, with, caseSensitive);
   return FLCompareValues(value, comparison, with, caseSensitive);
 }

@@ -7,8 +7,8 @@
 
 namespace vr {
 
-// Numbers have 15 digits. As hundredths the longest are not exact, so that the last bits depend on whether one
-// was named or computed.
+// Numbers have 15 digits. As hundredths the longest are not exact, so that the last bits depend on whether
+// one was named or computed.
 inline constexpr double kFirstWithoutDecimals = 1e14;
 
 // What a number in hundredths is.
