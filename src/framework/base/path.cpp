@@ -27,6 +27,23 @@ fs::path absolutePath(std::string_view path) {
   return failure ? fs::path(text) : whole;
 }
 
+// Behind a link, ".." is the folder around the one to which the link leads, as everywhere in the system.
+fs::path withoutSteps(const fs::path& path) {
+  fs::path plain;
+  std::error_code failure;
+  for (const fs::path& step : path) {
+    if (step == ".") continue;
+    if (step != "..") {
+      plain /= step;
+      continue;
+    }
+    if (fs::is_symlink(plain, failure))
+      if (const fs::path target = fs::canonical(plain, failure); !failure) plain = target;
+    plain = plain.parent_path();
+  }
+  return plain;
+}
+
 // Where a file lies or would lie, with the links followed that lead there.
 fs::path placeOf(std::string_view path) {
   if (isOfAnotherSystem(path)) return path;
@@ -67,7 +84,7 @@ std::string QMMakePath(const PathParts& parts) {
 
 std::string QMFullPath(std::string_view path) {
   if (path.empty() || isOfAnotherSystem(path)) return std::string(path);
-  return absolutePath(path).lexically_normal();
+  return withoutSteps(absolutePath(path));
 }
 
 std::string folderOf(std::string_view path) {

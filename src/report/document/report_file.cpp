@@ -257,8 +257,9 @@ void RDReportDocument::SetPathName(const std::string& path, bool addToRecentFile
   tellDatabaseThePath(GetPathName());
 }
 
-ErrorCode RDReportDocument::SaveDocumentFile(const std::string& path, intptr_t argument) {
+ErrorCode RDReportDocument::SaveDocumentFile(const std::string& givenPath, intptr_t argument) {
   if (IsSaving()) return QMSetError(error::fileInUse);
+  const std::string path = QMFullPath(givenPath);
   const bool older = formatOf(argument) == FileFormat::Older;
   const bool inPlace = path.empty() || QMComparePaths(path, GetPathName());
   const bool isCopy = !remember && !inPlace;

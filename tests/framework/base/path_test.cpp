@@ -40,6 +40,25 @@ TEST_CASE("Full paths keep their letter case") {
   CHECK(QMFullPath("\\\\srv\\data\\A.rpt") == "\\\\srv\\data\\A.rpt");
 }
 
+TEST_CASE("Full paths name the file that the system means") {
+  TestFolder folder;
+  fs::create_directories(folder / "there/within");
+  fs::create_directory_symlink("there/within", folder / "link");
+  const std::pair<const char*, const char*> cases[] = {
+      {"link/a", "link/a"},
+      {"link/../a", "there/a"},
+      {"link/./../../a", "a"},
+      {"there/../a", "a"},
+      {"missing/../a", "a"},
+      {"there/within/../../link/a", "link/a"},
+      {"there//within/", "there/within/"},
+  };
+  for (auto& [path, full] : cases) {
+    CAPTURE(path);
+    CHECK(QMFullPath(folder / path) == folder / full);
+  }
+}
+
 TEST_CASE("Paths are equal when they lead to one file") {
   TestFolder folder;
   writeFile(folder / "a.rpt", "one");
