@@ -23,6 +23,7 @@
 #include "support/damaged_report.h"
 #include "support/kept_report.h"
 #include "support/read_report.h"
+#include "support/seeds.h"
 #include "support/timed_work.h"
 
 using namespace vr;
@@ -1007,6 +1008,43 @@ TEST_CASE("A host completes its save after another one to a file, and the new st
   KeptReport again(storage);
   again.emptyDatabase();
   CHECK(again.pages() == pages);
+}
+
+TEST_CASE("A host's storages keep their data in whatever order it saves, looks and completes") {
+  KeptReport report;
+  const std::string pages = report.pages();
+  forEachSeed(seedsUpTo(40), [&](uint32_t seed) {
+    std::mt19937 random(seed);
+    const ComPtr<IStorage> storages[] = {report.saveForHost(), newStorage()};
+    size_t own = 0;
+    bool isOtherWritten = false;
+    {
+      KeptReport opened(storages[own]);
+      RDReportDocument& document = opened.document();
+      bool isAwaited = false;  // The host may still complete its save to the other storage.
+      for (int call = 0; call < 8; ++call) {
+        const uint32_t kind = random() % 6;
+        if (kind == 0) CHECK(opened.pages() == pages);
+        if (kind == 1) opened.save();
+        if (kind == 2) must(document.SaveEmbedding(*storages[own], true));
+        if (kind == 3) must(document.SaveEmbedding(*storages[1 - own], false));
+        if (kind == 4) must(document.SaveCompleted(nullptr));
+        if (kind == 5 && isAwaited) {
+          own = 1 - own;
+          if (random() % 2) document.ReleaseStorage();
+          must(document.SaveCompleted(storages[own]));
+        }
+        isOtherWritten |= kind == 3;
+        isAwaited = kind == 3 || (isAwaited && kind < 2);
+      }
+    }
+    for (const ComPtr<IStorage>& storage : storages) {
+      if (storage == storages[1] && !isOtherWritten) continue;
+      KeptReport again(storage);
+      again.emptyDatabase();
+      CHECK(again.pages() == pages);
+    }
+  });
 }
 
 TEST_CASE("Saved records that a formula of the date chose stay as time passes, but not when it is edited") {
