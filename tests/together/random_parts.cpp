@@ -131,7 +131,10 @@ class Parts {
              kPlain);
       inner.Areas()["D"].setHideForDrillDown(chance_.oneIn(2));
     }
-    if (chance_.oneIn(4)) fillCrossTab(inner.Sections()["RF"], vrGCAnnually);
+    if (chance_.oneIn(4)) {
+      Chance own = chance_;
+      fillCrossTab(inner.Sections()["RF"], own.oneIn(2) ? vrGCDaily : vrGCAnnually);
+    }
     if (chance_.oneIn(3)) shareVariable(inner, section);
     if (chance_.oneIn(3)) inner.setRecordSelectionFormula("{sales.pieces} < 9 or {sales.id} > 30");
     constexpr const char* kLinks[][2] = {

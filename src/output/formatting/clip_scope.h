@@ -15,7 +15,10 @@ class ClipScope {
     dc_.IntersectClipRect(device);
   }
   ClipScope(const ClipScope&) = delete;
-  ~ClipScope() { dc_.SelectClipRects(before_); }
+  ~ClipScope() {
+    // Where nothing could be seen before, nothing can be now. Selecting no rectangles would show everything.
+    if (!before_.empty()) dc_.SelectClipRects(before_);
+  }
 
   bool IsVisible() const { return visible_; }
 

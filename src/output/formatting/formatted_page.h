@@ -2,6 +2,7 @@
 // left corner of the printable area. The page builder fills it; after that it is only read.
 #pragma once
 #include <functional>
+#include <map>
 
 #include "output/formatting/formatted_section.h"
 #include "output/formatting/page_lines.h"
@@ -68,8 +69,10 @@ class PFFormattedPage : public QMObject, public RefCounted {
   // Answers where the widest section ends. The first call makes all sections so wide at least.
   int32_t GetContentWidth(int32_t width = 0);
   int32_t GetContentHeight() const;
-  // Widens the sections that hold grids, and answers the width that the page then needs.
+  // Widens the sections that hold grids and subreports, and answers the width that the page then needs.
   int32_t WidenToGrids();
+  // For a subreport: takes what of its grids stands on the sheets to the right, by the sheet's left edge.
+  std::map<int32_t, Ref<PFFormattedPage>> TakeFurtherSheets(int32_t distance);
   void Draw(QMDrawContext&, Point origin = {}) const;
   // The clip rectangle is counted in the same way as the origin.
   ErrorCode DrawClipped(QMDrawContext&, const Rect& clip, Point origin) const;

@@ -80,7 +80,8 @@ class PFPageBuilder {
   PFReportFormatter& formatter_;
   DataSourceUse source_;
   SectionFormatPass pass_;
-  Size body_;  // the printable area above the page footer
+  Size body_;                                   // the printable area above the page footer
+  std::optional<FurtherSheets> furtherSheets_;  // of a subreport
   bool cancelled_ = false;
   bool finishingAfterCancel_ = false;  // the page that was reached is still made
   bool settling_ = false;              // the pages are formatted again, with their count

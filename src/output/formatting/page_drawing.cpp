@@ -5,6 +5,14 @@
 #include "report/objects/report_object.h"
 
 namespace vr {
+namespace {
+
+void standAlone(PFFormattedObject& object) {
+  if (object.IsGrid()) static_cast<PFFormattedGridObject&>(object).StandAlone();
+}
+
+}  // namespace
+
 // ---- A section
 
 void PFFormattedSection::DrawBackground(QMDrawContext& context, Point offset) const {
@@ -60,15 +68,46 @@ int32_t PFFormattedPage::WidenToGrids() {
     if (std::ranges::all_of(section->GetObjects(), &PFFormattedObject::IsSimpleObject)) continue;
     const int32_t designed = section->size.cx;
     section->FitWidth(designed);
-    // A grid goes on at the next sheet even if its design is wider than one. Without columns it has nothing
-    // to show there.
     for (auto& object : section->GetObjects())
-      if (const auto* grid = dynamic_cast<const PFFormattedGridObject*>(object.get());
-          grid && !grid->GetBands(Axis::Columns).empty())
-        section->size.cx = std::max(section->size.cx, grid->GetOuterRect().right);
+      if (object->WidensPage()) section->size.cx = std::max(section->size.cx, object->GetOuterRect().right);
     if (section->size.cx > designed) widestExtent_ = std::max(widestExtent_, section->GetRect().right);
   }
   return std::max(size_.cx, widestExtent_);
+}
+
+std::map<int32_t, Ref<PFFormattedPage>> PFFormattedPage::TakeFurtherSheets(int32_t distance) {
+  std::map<int32_t, Ref<PFFormattedPage>> sheets;
+  for (auto& section : sections_) {
+    std::map<int32_t, std::vector<std::unique_ptr<PFFormattedObject>>> further;
+    for (auto& object : section->objects_)
+      if (const int32_t left = object->GetPosition().x / distance * distance;
+          left > 0 && object->WidensPage())
+        further[left].push_back(std::move(object));
+    if (further.empty()) continue;
+    std::erase(section->objects_, nullptr);
+    for (auto& object : section->objects_) standAlone(*object);
+    for (auto& [left, objects] : further) {
+      Ref<PFFormattedPage>& page = sheets[left];
+      if (!page) page = makeRef<PFFormattedPage>(number_, size_, formatter_, *report_);
+      auto part = makeRef<PFFormattedSection>(section->section_, section->source_, section->record_);
+      part->SetOptions(section->options_);
+      part->position = section->position;
+      part->size.cy = section->size.cy;
+      part->blank = false;
+      for (auto& object : objects) {
+        standAlone(*object);
+        object->SetPosition(object->GetPosition() - Point{left, 0});
+        object->UpdateBounds();
+        part->size.cx = std::max(part->size.cx, object->GetBounds().right);
+        part->AddObject(std::move(object));
+      }
+      page->sections_.push_back(std::move(part));
+    }
+  }
+  for (auto& [left, page] : sheets)
+    for (const int32_t right = page->GetContentWidth(); auto& section : page->sections_)
+      section->size.cx = right - section->position.x;
+  return sheets;
 }
 
 void PFFormattedPage::Draw(QMDrawContext& context, Point origin) const {

@@ -49,7 +49,7 @@ ErrorCode PFPageBuilder::fillPage() {
   resetMark_.reset();
   keptGroup_ = nullptr;
   lastConsumed_ = nullptr;
-  pass_.BeginPage(*state_, body_.cx);
+  pass_.BeginPage(*state_, body_.cx, furtherSheets_);
 
   if (auto e = resumeAt(state_)) return e;
   if (number == 1 && reader_->HasNoRecords()) {

@@ -159,6 +159,7 @@ ErrorCode SectionFormatPass::Fitting::format(Object& one, const PFObjectLayout& 
                           .measuring = pass_.measuring_,
                           .bottomLimit = line_,
                           .rightLimit = pass_.sheetWidth_,
+                          .furtherSheets = pass_.furtherSheets_,
                           .sectionOffset = above,
                           .pageStateIn = request_.began,
                           .pageStateOut = nextPage(),
@@ -387,6 +388,13 @@ void SectionFormatPass::Fitting::keepRoomAtEnd(std::span<const SectionPart> part
 }
 
 void SectionFormatPass::Fitting::finish(PFFormattedSection& section, PFPageState* next) {
+  const auto add = [&](std::unique_ptr<PFFormattedObject> piece) {
+    if (request_.mode == FormatMode::Output) piece->FitToContent(pass_.measuring_);
+    piece->UpdateBounds();
+    section.AddObject(std::move(piece));
+  };
+  // Subreports beside each other go on one after the other, each on sheets where nothing else stands.
+  std::vector<std::vector<std::unique_ptr<PFFormattedObject>>> frames;
   for (size_t i = 0; i < objects_.size(); ++i) {
     Object& one = objects_[i];
     const RDReportObject& object = *layout_.GetObjects()[i].object;
@@ -397,14 +405,23 @@ void SectionFormatPass::Fitting::finish(PFFormattedSection& section, PFPageState
     if (next && one.variables)
       if (auto* rest = static_cast<PFSplitState*>(next->FindSubreport(&object)))
         rest->variables = one.variables;
-    const auto add = [&](std::unique_ptr<PFFormattedObject> piece) {
-      if (request_.mode == FormatMode::Output) piece->FitToContent(pass_.measuring_);
-      piece->UpdateBounds();
-      section.AddObject(std::move(piece));
-    };
     auto further = one.piece->TakeFurtherPieces();
+    if (!one.piece->IsNotSubreport()) frames.push_back(std::exchange(further, {}));
     add(std::move(one.piece));
     for (auto& piece : further) add(std::move(piece));
+  }
+  for (auto& pieces : frames) {
+    int32_t distance = 0;
+    for (auto& piece : pieces) {
+      const Point place = piece->GetPosition();
+      const auto isTaken = [&](auto& other) {
+        return !other->GetBounds().intersected(piece->GetOuterRect()).empty();
+      };
+      piece->SetPosition({place.x + distance, place.y});
+      while (std::ranges::any_of(section.GetObjects(), isTaken))
+        piece->SetPosition({place.x + (distance += pass_.sheetWidth_), place.y});
+    }
+    for (auto& piece : pieces) add(std::move(piece));
   }
   if (next) next->moves.insert(next->moves.end(), drawings_.begin(), drawings_.end());
   section.movedDrawings = std::move(drawings_);

@@ -9,9 +9,11 @@
 
 namespace vr {
 
-void SectionFormatPass::BeginPage(const PFPageState& page, int32_t sheetWidth) {
+void SectionFormatPass::BeginPage(const PFPageState& page, int32_t sheetWidth,
+                                  const std::optional<FurtherSheets>& further) {
   page_ = &page;
   sheetWidth_ = sheetWidth;
+  furtherSheets_ = further;
   spare_ = nullptr;
   minimumSplitHeight_ = kMinimumSplitHeight;
 }

@@ -43,7 +43,7 @@ class SectionFormatPass {
 
   ErrorCode Run(const SectionRequest&, SectionResult&);
   // Forgets the page before: a page must come out the same whichever was formatted before it.
-  void BeginPage(const PFPageState&, int32_t sheetWidth);
+  void BeginPage(const PFPageState&, int32_t sheetWidth, const std::optional<FurtherSheets>&);
 
   bool placeholdersAllowed = false, pageCountIsKnown = false;  // both are handed on to the objects
 
@@ -54,6 +54,7 @@ class SectionFormatPass {
   QMDrawContext& measuring_;
   const PFPageState* page_ = nullptr;
   int32_t sheetWidth_ = INT32_MAX;
+  std::optional<FurtherSheets> furtherSheets_;
   Ref<PFPageState> spare_;  // A state for the next page, for objects that go on there.
   int32_t minimumSplitHeight_ = kMinimumSplitHeight;  // objects that begin above it may be cut
 };

@@ -136,6 +136,8 @@ class PFFormattedGridObject : public PFFormattedObject {
   void SetPosition(Point) override;  // The further pieces keep their distance.
   ErrorCode Format(bool& dropped, const FormatRequest&) override;
   Pieces TakeFurtherPieces() override { return std::exchange(furtherPieces_, {}); }
+  bool WidensPage() const override { return !bands_.columns.empty(); }  // Else it has nothing to show there.
+  void StandAlone();  // From now on the piece knows nothing of the others, and is as wide as its own columns.
   ErrorCode Split(bool& kept, SplitRequest&) override;
   void FitToContent(QMDrawContext& measuring) override;
   void DrawContent(QMDrawContext&, const Rect& clip, Point offset) override;
@@ -183,11 +185,12 @@ class PFFormattedGridObject : public PFFormattedObject {
   // Places the rows that fit, and answers the first that does not.
   std::optional<uint32_t> placeRows(uint32_t first, int32_t room);
   // Places the columns that fit on its sheet, and answers where the next piece starts.
-  std::optional<PieceStart> placeColumns(const PieceStart&, int32_t sheetWidth);
+  std::optional<PieceStart> placeColumns(const PieceStart&, const FormatRequest&);
   void alignBands();
   ErrorCode formatContent(const FormatRequest&);
   ErrorCode formatCells(const FormatRequest&);
   PFFormattedGridObject& addPiece(PFFormattedGridObject& before, int32_t left);
+  int32_t ownWidth() const;  // without the pieces that follow
   void updateSizes(int32_t room);
   int32_t rowLabelBandWidth() const;
   void continueAt(uint32_t row, FLVariableSnapshot* nextPage);

@@ -114,10 +114,11 @@ ErrorCode PFFormattedGridObject::LayoutPieces(bool& dropped, const FormatRequest
 
   PFFormattedGridObject* piece = this;
   for (std::optional<PieceStart> start = PieceStart{}; start;) {
-    start = piece->placeColumns(*start, request.rightLimit);
+    start = piece->placeColumns(*start, request);
     piece->alignBands();
-    if (noContent) break;  // The piece's width does not matter then.
-    if (auto e = piece->formatContent(request)) return e;
+    if (noContent) break;                          // The piece's width does not matter then.
+    if (!piece->bands_.columns.empty() || !start)  // Else all of it stands on the next sheet.
+      if (auto e = piece->formatContent(request)) return e;
     if (request.reader.CheckCancel()) {
       dropped = true;
       return 0;
@@ -125,7 +126,9 @@ ErrorCode PFFormattedGridObject::LayoutPieces(bool& dropped, const FormatRequest
     if (!start) break;
     // The left border lies before the piece.
     const int32_t gap = std::max(kPieceGap, lineWidth(GridLineKind::RowLabelsRight));
-    piece = &addPiece(*piece, toTwips(int64_t(start->sheet) * request.rightLimit + gap));
+    const int32_t distance = request.furtherSheets ? request.furtherSheets->distance : request.rightLimit;
+    piece = &addPiece(*piece, toTwips(int64_t(start->sheet) * distance + gap));
+    if (request.furtherSheets) piece->border_ = border_;
   }
   updateSizes(room);
   return 0;
@@ -153,13 +156,16 @@ std::optional<uint32_t> PFFormattedGridObject::placeRows(uint32_t first, int32_t
   return {};
 }
 
-std::optional<PFFormattedGridObject::PieceStart> PFFormattedGridObject::placeColumns(const PieceStart& start,
-                                                                                     int32_t sheetWidth) {
+std::optional<PFFormattedGridObject::PieceStart> PFFormattedGridObject::placeColumns(
+    const PieceStart& start, const FormatRequest& request) {
   const GridOptions& options = GetGridObject().GetStyle().options;
   const int32_t between = lineWidth(GridLineKind::CellsVertical);
   const int32_t behind = std::max(between, lineWidth(GridLineKind::CellsRight));
-  const bool cuts = options.keepColumnsTogether && sheetWidth > 0;
-  showsRowLabels_ = start.sheet == 0 || options.repeatRowLabels;
+  const FurtherSheets further =
+      request.furtherSheets.value_or(FurtherSheets{request.rightLimit, request.rightLimit});
+  // Only where sheets follow at once do they show a column that is torn between them.
+  const bool cuts = (options.keepColumnsTogether || request.furtherSheets) && further.distance > 0;
+  showsRowLabels_ = start.column == 0 || options.repeatRowLabels;
   int64_t x = int64_t(GetOrigin().x) + (showsRowLabels_ ? rowLabelBandWidth() : 0);
   int64_t sheet = start.sheet;
   for (uint32_t i = start.column; i < values_->GetCount(Axis::Columns); ++i) {
@@ -168,9 +174,10 @@ std::optional<PFFormattedGridObject::PieceStart> PFFormattedGridObject::placeCol
     const int32_t width = lengthOf(column) + room_->widerColumns[i];
     const int64_t end = position_.x + x + width + behind;
     if (end > kFarthest) break;
-    if (cuts && end >= (sheet + 1) * sheetWidth) {
+    if (cuts && end >= sheet * further.distance + (sheet ? further.width : request.rightLimit)) {
       if (!bands_.columns.empty()) return PieceStart{i, int32_t(sheet + 1)};
-      sheet = end / sheetWidth;  // A column that is wider than a sheet goes over several.
+      if (request.furtherSheets && !start.sheet) return PieceStart{.sheet = 1};  // where there is more room
+      sheet = end / further.distance;  // A column that is wider than a sheet goes over several.
     }
     bands_.columns.push_back({&column, i, {toTwips(x), 0, toTwips(x + width), 0}});
     x += width + between;
@@ -213,6 +220,20 @@ PFFormattedGridObject& PFFormattedGridObject::addPiece(PFFormattedGridObject& be
   return added;
 }
 
+int32_t PFFormattedGridObject::ownWidth() const {
+  return bands_.columns.empty() ? GetOrigin().x + (showsRowLabels_ ? rowLabelBandWidth() : 0)
+                                : bands_.columns.back().rect.right + lineWidth(GridLineKind::CellsRight);
+}
+
+void PFFormattedGridObject::StandAlone() {
+  if (!nextPiece_ && !previousPiece_) return;
+  nextPiece_ = previousPiece_ = nullptr;
+  size_.cx = ownWidth();
+  if (!lineWidth(GridLineKind::CellsRight)) size_.cx += kThinLine;
+  coverHeading();
+  UpdateBounds();
+}
+
 // Each piece is as wide as all that follows it.
 void PFFormattedGridObject::updateSizes(int32_t room) {
   const Size behind{lineWidth(GridLineKind::CellsRight), lineWidth(GridLineKind::CellsBottom)};
@@ -220,9 +241,7 @@ void PFFormattedGridObject::updateSizes(int32_t room) {
   while (piece->nextPiece_) piece = piece->nextPiece_;
   for (; piece; piece = piece == this ? nullptr : piece->previousPiece_) {
     const Point origin = piece->GetOrigin();
-    Size size{origin.x + (piece->showsRowLabels_ ? rowLabelBandWidth() : 0),
-              origin.y + GetGridObject().GetColumnLabelBandHeight()};
-    if (!piece->bands_.columns.empty()) size.cx = piece->bands_.columns.back().rect.right + behind.cx;
+    Size size{piece->ownWidth(), origin.y + GetGridObject().GetColumnLabelBandHeight()};
     if (!piece->bands_.rows.empty())
       size.cy = piece->bands_.rows.back().rect.bottom + behind.cy;
     else  // A piece's empty room is cut like that of any object.

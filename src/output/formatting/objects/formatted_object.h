@@ -44,12 +44,20 @@ enum class FormatMode {
   SizeOnly,  // the page is formatted only to reach later ones
 };
 
+// The sheets to the right, for a grid in a subreport. It goes on there in frames that have another width than
+// that in which it begins.
+struct FurtherSheets {
+  int32_t width = 0;     // of the room in each frame
+  int32_t distance = 0;  // from where one sheet begins to where the next one does
+};
+
 struct FormatRequest {
   DSRecordReader& reader;
   QMDrawContext& measuring;
-  int32_t bottomLimit = INT32_MAX;  // the height that the section has on this page
-  int32_t rightLimit = INT32_MAX;   // the width of a sheet; a wide grid goes on at the next one
-  int32_t sectionOffset = 0;        // the height of the section on earlier pages
+  int32_t bottomLimit = INT32_MAX;             // the height that the section has on this page
+  int32_t rightLimit = INT32_MAX;              // the width of a sheet; a wide grid goes on at the next one
+  std::optional<FurtherSheets> furtherSheets;  // none: they are as wide as the first, and follow at once
+  int32_t sectionOffset = 0;                   // the height of the section on earlier pages
   const FLVariableSnapshot* pageStateIn = nullptr;  // The state at which this page began.
   // The state of the next page. Without one, nothing goes on there.
   FLVariableSnapshot* pageStateOut = nullptr;
@@ -134,6 +142,8 @@ class PFFormattedObject : public QMObject {
   virtual ErrorCode Format(bool& dropped, const FormatRequest&);
   // What stands on the sheets to the right. It belongs to the same section.
   virtual std::vector<std::unique_ptr<PFFormattedObject>> TakeFurtherPieces() { return {}; }
+  // Whether the page gets as many sheets as the object needs, also where that begins beyond the first.
+  virtual bool WidensPage() const { return false; }
   bool noContent = false;  // only its size is wanted
 
   // ---- Page breaks

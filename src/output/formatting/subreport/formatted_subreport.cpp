@@ -42,17 +42,24 @@ bool isShown(const RDReportObject& object) {
   return (*object.GetObjectFormat())->shown;
 }
 
+int32_t widthOfColumn(const RDSection& section, int32_t pageWidth) {
+  const int32_t column = section.GetReportDefinition()->settings.layout.width;
+  return section.GetArea()->IsMultiColumn() && column > 0 ? std::min(pageWidth, column) : pageWidth;
+}
+
 // Where the next thing begins to the right of the object, or else the page ends.
 int32_t endOfRoomBeside(const RDReportObject& object, int32_t pageWidth) {
   const Rect own = object.GetFullRect();
+  const int32_t right = object.GetContentRect().right;  // Borders may overlap.
   const RDSection& section = *object.GetSection();
-  const int32_t column = section.GetReportDefinition()->settings.layout.width;
-  int32_t end = section.GetArea()->IsMultiColumn() && column > 0 ? std::min(pageWidth, column) : pageWidth;
+  int32_t end = widthOfColumn(section, pageWidth);
   for (auto& other : section.GetObjects()) {
     const Rect place = other->GetFullRect();
     if (!isShown(*other) || place.top >= own.bottom || place.bottom <= own.top) continue;
-    for (int32_t edge : {place.left, other->IsBoxObject() ? place.right : place.left})
-      if (edge >= own.right) end = std::min(end, edge);
+    if (other->GetContentRect().left >= right)
+      end = std::min(end, place.left);
+    else if (other->IsBoxObject() && place.right >= own.right)
+      end = std::min(end, place.right);
   }
   return end;
 }
@@ -108,6 +115,7 @@ RDReportDefinition& PFFormattedSubreportObject::GetSubreportOnPage() const {
 ErrorCode PFFormattedSubreportObject::Format(bool&, const FormatRequest& request) {
   continued_ = unsplittable_ = false;
   page_ = nullptr;
+  further_.clear();
   const ErrorCode failure = guarded([&] { return format(request); });
   return withCause(error::subreportNotFormatted, failure);
 }
@@ -152,11 +160,23 @@ int32_t PFFormattedSubreportObject::roomOnPage(const FormatRequest& request) con
   return toTwips(room - verticalInsetsOf(GetReportObject()));
 }
 
+int32_t PFFormattedSubreportObject::roomUpTo(int32_t end) const {
+  const int64_t border = int64_t(GetOuterRect().right) - GetRect().right;
+  return std::max(toTwips(end - border - position_.x), 0);
+}
+
 // A subreport that has become wider than its object takes the room beside it.
 int32_t PFFormattedSubreportObject::mostWidth(const FormatRequest& request) const {
-  const int64_t border = int64_t(GetOuterRect().right) - GetRect().right;
-  return std::max(size_.cx,
-                  toTwips(endOfRoomBeside(GetReportObject(), request.rightLimit) - border - position_.x));
+  return std::max(size_.cx, roomUpTo(endOfRoomBeside(GetReportObject(), request.rightLimit)));
+}
+
+FurtherSheets PFFormattedSubreportObject::roomOnFurtherSheets(const FormatRequest& request) const {
+  const Rect& insets = GetReportObject().contentInsets;
+  const int32_t distance = request.furtherSheets ? request.furtherSheets->distance : request.rightLimit;
+  const int32_t borders = GetOuterRect().width() - GetRect().width();
+  return {.width = toTwips(int64_t(widthOfColumn(*GetReportObject().GetSection(), distance)) - borders -
+                           insets.left - insets.right),
+          .distance = distance};
 }
 
 ErrorCode PFFormattedSubreportObject::formatPage(const FormatRequest& request, DSDataSourceBase& source) {
@@ -179,14 +199,20 @@ ErrorCode PFFormattedSubreportObject::formatPage(const FormatRequest& request, D
   const bool lastChance = request.noRetry || !format_->canGrow;
   const int32_t room = std::max(roomOnPage(request), lastChance ? 1 : 0);
   const int32_t most = mostWidth(request);
+  const FurtherSheets further = roomOnFurtherSheets(request);
   // The width of its object says how many columns stand beside each other.
   const bool inColumns = GetSubreportOnPage().settings.kind != ReportKind::Columnar;
   DSDataSourceBase& around = *request.reader.GetDataSource();
   source.needsAllValues = around.needsAllValues;
   // An earlier run may have been cancelled. A cancel of this one reaches the report around it too.
   if (!around.IsCancelled()) source.SetCancelled(false, CancelScope::OnlyThis);
+  const Rect& insets = GetReportObject().contentInsets;
+  // The design may be wider than the page.
+  const int32_t onSheet = std::min(most, roomUpTo(request.rightLimit));
+  const int32_t width = toTwips(int64_t(onSheet) - insets.left - insets.right);
   if (auto e =
-          builder.FormatSubreportPage(*start, {.size = {inColumns ? size_.cx : most, room},
+          builder.FormatSubreportPage(*start, {.size = {inColumns ? size_.cx : width, room},
+                                               .further = further,
                                                .lastChance = lastChance,
                                                .mode = noContent ? FormatMode::SizeOnly : FormatMode::Output,
                                                .placeholders = request.placeholder,
@@ -215,8 +241,9 @@ ErrorCode PFFormattedSubreportObject::formatPage(const FormatRequest& request, D
     size_.cy = toTwips(int64_t(request.bottomLimit) + kOverhang);
   }
   if (!page) return 0;
-  const Rect& insets = GetReportObject().contentInsets;
+  if (further.distance > 0) further_ = page->TakeFurtherSheets(further.distance);
   size_.cx = std::clamp(toTwips(int64_t(widthOfContent(*page)) + insets.left + insets.right), size_.cx, most);
+  if (!further_.empty()) size_.cx = std::min(size_.cx, onSheet);
   if (noContent) return 0;
   page->GetContentWidth(size_.cx);  // The subreport's sections become as wide.
   page->BuildCrossSectionObjects();
@@ -233,6 +260,29 @@ ErrorCode PFFormattedSubreportObject::Split(bool& kept, SplitRequest& request) {
   return 0;
 }
 
+std::vector<std::unique_ptr<PFFormattedObject>> PFFormattedSubreportObject::TakeFurtherPieces() {
+  std::vector<std::unique_ptr<PFFormattedObject>> pieces;
+  const Rect& insets = GetReportObject().contentInsets;
+  const int32_t border = position_.x - GetOuterRect().left;
+  for (auto& [left, page] : std::exchange(further_, {})) {
+    auto piece = std::make_unique<PFFormattedSubreportObject>(subreport(), GetSection());
+    piece->format_ = format_;
+    piece->border_ = border_;
+    piece->fontColour_ = fontColour_;
+    piece->tabCaption_ = tabCaption_;
+    piece->sharedAtStart_ = sharedAtStart_;
+    piece->source_.Set(source_.get());
+    piece->resumed_ = resumed_;
+    piece->continued_ = continued_;
+    piece->isFurther_ = true;
+    piece->position_ = {toTwips(int64_t(left) + border), position_.y};
+    piece->size_ = {toTwips(int64_t(page->GetContentWidth()) + insets.left + insets.right), size_.cy};
+    piece->page_ = page;
+    pieces.push_back(std::move(piece));
+  }
+  return pieces;
+}
+
 // ---- Showing it
 
 void PFFormattedSubreportObject::DrawContent(QMDrawContext& context, const Rect& clip, Point offset) {
@@ -242,6 +292,7 @@ void PFFormattedSubreportObject::DrawContent(QMDrawContext& context, const Rect&
              toTwips(int64_t(box.right) - insets.right), toTwips(int64_t(box.bottom) - insets.bottom)};
   AdjustContentRect(inner, offset);
   const ClipScope scope(context, inner);
+  if (!scope.IsVisible()) return;                                         // It stands on another sheet.
   static_cast<void>(page_->DrawClipped(context, clip, inner.topLeft()));  // the page around it goes on
 }
 

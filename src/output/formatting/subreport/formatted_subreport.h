@@ -1,6 +1,6 @@
 // A subreport object for one record of the report around it. In its place, a page of the subreport fills its
-// frame, and goes on in a new frame on the next page. One on demand shows only a caption, and what a viewer
-// needs to open it.
+// frame, and goes on in a new frame on the next page. So do the columns of a wide grid in it, on the sheets
+// to the right. One on demand shows only a caption, and what a viewer needs to open it.
 #pragma once
 #include "output/formatting/formatted_page.h"
 #include "output/formatting/objects/lines_object.h"
@@ -56,6 +56,8 @@ class PFFormattedSubreportObject : public OfSubreport<PFFormattedObject>,
 
   ErrorCode Format(bool& dropped, const FormatRequest&) override;
   ErrorCode Split(bool& kept, SplitRequest&) override;
+  std::vector<std::unique_ptr<PFFormattedObject>> TakeFurtherPieces() override;
+  bool WidensPage() const override { return isFurther_; }
   void DrawContent(QMDrawContext&, const Rect& clip, Point offset) override;
   std::vector<const PFFormattedObject*> ListObjectsWithin() const override;
 
@@ -74,12 +76,16 @@ class PFFormattedSubreportObject : public OfSubreport<PFFormattedObject>,
   ErrorCode format(const FormatRequest&);
   ErrorCode formatPage(const FormatRequest&, DSDataSourceBase&);
   int32_t roomOnPage(const FormatRequest&) const;
+  int32_t roomUpTo(int32_t right) const;
   int32_t mostWidth(const FormatRequest&) const;
+  FurtherSheets roomOnFurtherSheets(const FormatRequest&) const;
 
   std::string tabCaption_;
   std::shared_ptr<const RDFontColourInstance> fontColour_;
   DataSourceUse source_;  // The page points at it.
   Ref<PFFormattedPage> page_;
+  std::map<int32_t, Ref<PFFormattedPage>> further_;  // until they are taken, by their left edges
+  bool isFurther_ = false;
 };
 
 class PFFormattedSubreportCaption : public OfSubreport<PFFormattedLinesObject>,

@@ -10,6 +10,7 @@ PFSubreportPageBuilder::PFSubreportPageBuilder(PFReportFormatter& own, PFReportF
 
 ErrorCode PFSubreportPageBuilder::FormatSubreportPage(PFPageState& start, const SubreportFrame& frame) {
   body_ = frame.size;
+  furtherSheets_ = frame.further;
   lastChance_ = cutsFirstLabel_ = frame.lastChance;
   cancelled_ = false;
   finishingAfterCancel_ = frame.afterCancel;

@@ -6,6 +6,7 @@ namespace vr {
 
 struct SubreportFrame {
   Size size;
+  FurtherSheets further;    // for grids that are wider
   bool lastChance = false;  // The next frame has no more room: what does not fit is cut.
   FormatMode mode = FormatMode::Output;
   bool placeholders = false;

@@ -1,0 +1,117 @@
+// Grids in subreports: wider than the paper, or than the room beside something else, and over several pages.
+#include <map>
+
+#include "framework/draw/font_manager.h"
+#include "output/formatting/clip_scope.h"
+#include "output/formatting/objects/sheet.h"
+#include "pdf_pages.h"
+#include "report/bands/layout_edits.h"
+#include "report/objects/subreport_object.h"
+#include "support/cross_tab.h"
+#include "support/kept_report.h"
+#include "support/olap_grid.h"
+#include "support/sample_database.h"
+
+using namespace vr;
+
+namespace {
+
+// How often each amount is printed: "101.00" 1.
+std::map<std::string, int> amountsOf(KeptReport& report) {
+  std::map<std::string, int> amounts;
+  for (auto& page : printedLines(report))
+    for (const std::string& line : page) {
+      std::istringstream words(line);
+      for (std::string word; words >> word;)
+        if (word.find('.') != word.npos) ++amounts[word];
+    }
+  return amounts;
+}
+
+struct Grids {
+  Grids() {
+    std::string rows = "CREATE TABLE T (Id INTEGER, City VARCHAR(9), Amount DOUBLE);";
+    for (int id = 1; id <= 20; ++id)
+      rows += "INSERT INTO T VALUES (" + std::to_string(id) + ", 'Oslo', " + std::to_string(100 + id) +
+              "), (" + std::to_string(id) + ", 'Rome', " + std::to_string(200 + id) + ");";
+    table.execute(rows);
+  }
+
+  void addWide(RDSection& section, bool ofCube) const {
+    if (ofCube)
+      addOlapGrid(section, star,
+                  {.rows = {{"Product", 1, 3}}, .columns = {{"Date", 1, 2}, {"Region", 1, 3}}});
+    else
+      addCrossTab(section, {.rows = {"T.City"}, .columns = {"T.Id"}, .summaries = {{"T.Amount"}}});
+  }
+  // Only this section shows something in its report.
+  RDSection& addTable(RDReportDefinition& report) const {
+    addOrdersTables(report.GetDatabaseDefinition(), {table.server()}, {"T"});
+    must(report.FinishLoading());
+    for (RDSection* section : report.GetSections()) section->SetHeight(0);
+    return *report.GetSection(AreaKind::Report);
+  }
+  // Answers the section of the new subreport.
+  RDSection& addSubreportAt(const KeptReport& report, const Rect& place,
+                            VRLineStyle border = vrLSNoLine) const {
+    RDReportDefinition &definition = report.definition(), &inner = addSubreport(report.document());
+    RDSection &made = addTable(inner), &section = *definition.GetSection(AreaKind::Report);
+    SetSectionHeight(definition, section, std::max(section.GetHeight(), place.bottom), false);
+    const FontRef font = definition.GetFontManager()->GetFont({.face = "Arial", .size = 200});
+    RDReportObject& object =
+        InsertObject(definition,
+                     std::make_unique<RDSubreportObject>(&section, font, Color{},
+                                                         inner.GetDocument()->GetSubdocumentNumber()),
+                     section, place, -1);
+    RDAdornmentType around = *object.GetAdornment();
+    around.edit().leftLineStyle = around.edit().rightLineStyle = border;
+    must(object.SetAdornment(around));
+    return made;
+  }
+
+  const Star star;
+  const SampleDatabase table{BackEnd::Sqlite, ""};
+};
+
+}  // namespace
+
+TEST_CASE("All columns of a wide grid are printed, also in subreports") {
+  const struct {
+    std::string_view what;
+    std::vector<Rect> subreports;
+    VRLineStyle border = vrLSNoLine;
+  } cases[] = {
+      {"as wide as the page", {{0, 0, 9000, 300}}},
+      {"at its right", {{7000, 0, 9000, 300}}},
+      {"wider than the page", {{0, 0, 30000, 300}}},
+      {"beside each other", {{0, 0, 5000, 300}, {5200, 0, 10000, 300}}},
+      {"with borders that overlap", {{0, 0, 5000, 300}, {5050, 0, 10000, 300}}, vrLSDoubleLine},
+      {"below each other", {{3000, 0, 5000, 300}, {0, 400, 2000, 700}}},
+      {"without room for a column", {{0, 0, 1000, 300}, {1200, 0, 9000, 300}}},
+  };
+  const Grids grids;
+  for (const bool ofCube : {false, true}) {
+    KeptReport alone(KeptReport::Bare{});
+    grids.addWide(grids.addTable(alone.definition()), ofCube);
+    const std::map<std::string, int> once = amountsOf(alone);
+    REQUIRE(once.size() > 60);
+    for (auto& c : cases) {
+      CAPTURE(ofCube);
+      CAPTURE(c.what);
+      KeptReport report(KeptReport::Bare{});
+      for (const Rect& place : c.subreports)
+        grids.addWide(grids.addSubreportAt(report, place, c.border), ofCube);
+      std::map<std::string, int> expected = once;
+      for (auto& [amount, times] : expected) times *= int(c.subreports.size());
+      CHECK(amountsOf(report) == expected);
+    }
+  }
+}
+
+TEST_CASE("What lies outside of what can be seen stays hidden") {
+  CDC dc(std::make_shared<ReadingDevice>());
+  QMDrawContext context(dc);
+  const ClipScope sheet(context, {0, 0, 1000, 1000}), onNextSheet(context, {2000, 0, 3000, 1000});
+  { const ClipScope within(context, {2000, 0, 2500, 1000}); }
+  CHECK(dc.GetClipRects().empty());
+}
