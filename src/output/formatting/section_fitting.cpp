@@ -168,7 +168,7 @@ ErrorCode SectionFormatPass::Fitting::format(Object& one, const PFObjectLayout& 
                           .pageCountIsKnown = pass_.pageCountIsKnown,
                           .formatter = &pass_.formatter_};
   if (auto e = piece->Format(dropped, how)) {
-    lacksRoom = e == error::gridDoesNotFit;
+    lacksRoom = QMGetCurrentError()->HasCode(error::gridDoesNotFit);  // also one in a subreport
     return QMSetError(error::objectNotFormatted, e);
   }
   if (dropped) {

@@ -108,6 +108,27 @@ TEST_CASE("All columns of a wide grid are printed, also in subreports") {
   }
 }
 
+TEST_CASE("Subreports with several grids go over pages below one that has grown") {
+  const Grids grids;
+  const auto addList = [](RDSection& section) {
+    const int32_t top = section.GetHeight() ? section.GetHeight() + 100 : 0;
+    addCrossTab(section, {.rows = {"T.Id"}, .summaries = {{"T.Amount"}}}, {0, top});
+  };
+  for (const int32_t lines : {18, 25, 32, 39}) {
+    CAPTURE(lines);
+    KeptReport report(KeptReport::Bare{});
+    report.definition().SetPageMargins({720, 720, 720, UnPrinter().GetPaperSize().cy - 720 - lines * 240});
+    for (const Rect& place : {Rect{0, 200, 5000, 500}, {500, 800, 5200, 1600}, {5300, 800, 10000, 1600}}) {
+      RDSection& section = grids.addSubreportAt(report, place);
+      addList(section);
+      if (place.left == 500) addList(section);
+    }
+    std::map<std::string, int> expected{{"6,420.00", 4}};
+    for (int id = 1; id <= 20; ++id) expected[std::to_string(300 + 2 * id) + ".00"] = 4;
+    CHECK(amountsOf(report) == expected);
+  }
+}
+
 TEST_CASE("What lies outside of what can be seen stays hidden") {
   CDC dc(std::make_shared<ReadingDevice>());
   QMDrawContext context(dc);
