@@ -11,6 +11,7 @@
 #include "platform/base/enum_size.h"
 #include "platform/draw/font.h"
 #include "platform/system/region.h"
+#include "platform/system/time.h"
 
 namespace vr {
 namespace {
@@ -41,12 +42,10 @@ constexpr std::string_view kYearPictures[] = {"yy", "yyyy", ""};
 constexpr std::string_view kYearOfEraPictures[] = {"y", "yy", ""};
 constexpr std::string_view kMonthPictures[] = {"M", "MM", "MMM", "MMMM", ""};
 constexpr std::string_view kDayPictures[] = {"d", "dd", ""};
-constexpr std::string_view kWeekdayPictures[] = {"ddd", "dddd", ""};
 static_assert(std::size(kYearPictures) == enumSize<VRYearType>() &&
               std::size(kYearOfEraPictures) == enumSize<VRYearType>() &&
               std::size(kMonthPictures) == enumSize<VRMonthType>() &&
-              std::size(kDayPictures) == enumSize<VRDayType>() &&
-              std::size(kWeekdayPictures) == enumSize<VRLeadingDayType>());
+              std::size(kDayPictures) == enumSize<VRDayType>());
 
 // A thread keeps the region that it used last, so that a name takes no lock.
 const Region* lastRegion(LCID locale) {
@@ -91,12 +90,22 @@ DateParts plainParts(int32_t day, CalendarDate date, const RDDateFieldFormatInst
   return parts;
 }
 
+// The system counts Gregorian days also for the time before that calendar.
+SYSTEMTIME gregorianDay(int32_t day) {
+  constexpr int32_t kDay1970 = 2440587;
+  const Day date = dayFromNumber(int64_t(day) - kDay1970);
+  return {.wYear = uint16_t(date.year), .wMonth = uint16_t(date.month), .wDay = uint16_t(date.day)};
+}
+
 // Takes the parts of a date from calendars with years or months of their own. A part that the system cannot
-// write stays.
-void takeFromCalendar(DateParts& parts, CalendarDate date, const RDDateFieldFormatInstance& format,
-                      LCID locale) {
+// write stays, and so does the day of the week.
+void takeFromCalendar(DateParts& parts, int32_t day, const RDDateFieldFormatInstance& format, LCID locale) {
+  const CalendarDate date = QMDayNumberToDate(day);
   if (date.year < 1) return;
-  const SYSTEMTIME when{.wYear = uint16_t(date.year), .wMonth = date.month, .wDay = date.day};
+  const bool hasOwnYearsOnly = format.calendarType == vrKoreanCalendar;
+  const SYSTEMTIME when =
+      hasOwnYearsOnly ? SYSTEMTIME{.wYear = uint16_t(date.year), .wMonth = date.month, .wDay = date.day}
+                      : gregorianDay(day);
   auto take = [&](std::string& part, std::string_view picture) {
     auto text = picture.empty() ? std::nullopt : GetDateFormat(locale, when, picture, format.calendarType);
     if (text) part = std::move(*text);
@@ -115,7 +124,6 @@ void takeFromCalendar(DateParts& parts, CalendarDate date, const RDDateFieldForm
   }
   take(parts.month, kMonthPictures[format.monthType]);
   take(parts.day, kDayPictures[format.dayType]);
-  take(parts.weekday, kWeekdayPictures[format.dayOfWeekType]);
 }
 
 DateParts partsOf(int32_t day, const RDDateFieldFormatInstance& format) {
@@ -125,7 +133,7 @@ DateParts partsOf(int32_t day, const RDDateFieldFormatInstance& format) {
   const CalendarDate date = QMDayNumberToDate(day);
   DateParts parts = plainParts(day, date, format, locale);
   if (calendar >= vrJapaneseCalendar && calendar <= vrHebrewCalendar)
-    takeFromCalendar(parts, date, format, locale);
+    takeFromCalendar(parts, day, format, locale);
   return parts;
 }
 

@@ -213,6 +213,9 @@ TEST_CASE("dates") {
   const auto day = ValueBytes::Of(date(2001, 3, 4));
   for (auto& c : cases) CHECK(shown(FieldType::Date, day, {.date = shared(c.format)}) == c.text);
   CHECK(shown(FieldType::Date, ValueBytes::Of(kNoDate), {}) == "");
+  const DateFormat japanese{.dayOfWeekType = vrLongLeadingDay, .calendarType = vrJapaneseCalendar};
+  const auto beforeReform = ValueBytes::Of(date(1500, 3, 1));  // of the calendar, in 1582
+  CHECK(shown(FieldType::Date, beforeReform, {.date = shared(japanese)}) == "日曜日09-03-01");
 
   UserRegion german("de_DE");
   DateFormat named{.monthType = vrLongMonth};
