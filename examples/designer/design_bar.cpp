@@ -7,10 +7,10 @@
 
 using namespace vr;
 
-constexpr int64_t kUnitsOfPoint = 10000;  // in a CURRENCY
-
-static int pointsOf(const FONTDESC& font) {
-  return int((font.size.value + kUnitsOfPoint / 2) / kUnitsOfPoint);
+static std::string pointsOf(const FONTDESC& font) {
+  constexpr double kUnitsOfPoint = 10000;  // in a CURRENCY
+  char points[32];
+  return {points, std::to_chars(points, std::end(points), double(font.size.value) / kUnitsOfPoint).ptr};
 }
 
 void DesignBar::Create(CWnd& frame) {
@@ -36,7 +36,7 @@ void DesignBar::ShowFont(const std::optional<FONTDESC>& font) {
   int name = font ? names_.FindStringExact(-1, font->name) : -1;
   if (font && name < 0) name = names_.InsertString(0, font->name);  // from another machine
   names_.SetCurSel(name);
-  const std::string size = font ? std::to_string(pointsOf(*font)) : "";
+  const std::string size = font ? pointsOf(*font) : "";
   sizes_.SetCurSel(font ? sizes_.FindStringExact(-1, size) : -1);  // where its list opens
   sizes_.SetWindowText(size);
 }

@@ -103,19 +103,20 @@ TEST_CASE("A font size is typed, and Enter takes it") {
                          .step("leave", leave()));
 }
 
-TEST_CASE("The box of fonts also names one that this machine lacks") {
+TEST_CASE("The boxes also show a font that this machine lacks, and a size that their list lacks") {
   SelectedText report;
-  const auto name = [&] {
-    const auto* names = report.window.GetDlgItem(DesignBar::kBar)->item<CComboBox>(DesignBar::kFontName);
-    return names->GetWindowText();
+  const auto shown = [&](uint16_t box) {
+    return report.window.GetDlgItem(DesignBar::kBar)->item<CComboBox>(box)->GetWindowText();
   };
   sit(report.window,
       report.begin()
           .step("font", doing([&] {
-                  report.text.setFont(OleCreateFontIndirect({.name = "Elsewhere"}).as<IFontDisp>());
+                  report.text.setFont(
+                      OleCreateFontIndirect({.name = "Elsewhere", .size = {135000}}).as<IFontDisp>());
                   report.window.SendMessage(WM_KICKIDLE);
                 }))
-          .expect([&](CDialog&) { return name() == "Elsewhere"; })
+          .expect([&](CDialog&) { return shown(DesignBar::kFontName) == "Elsewhere"; })
+          .expect([&](CDialog&) { return shown(DesignBar::kFontSize) == "13.5"; })
           .step("leave", leave()));
 }
 
