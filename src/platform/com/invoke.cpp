@@ -69,7 +69,8 @@ class Arguments {
     for (uint32_t i = 0; i < inputs_; ++i) {
       const Arg& arg = declared_[i];
       VARIANT* from = given_[i];
-      if (from && ((from->vt == arg.type && !arg.ref) || (arg.type == VT_VARIANT && !isMissing(*from))))
+      if (from && ((from->vt == arg.type && !arg.ref) ||
+                   (arg.type == VT_VARIANT && !isMissing(*from) && !isVariableWithValue(*from))))
         slots_[i] = *from;
       else if (HRESULT h = !from || isMissing(*from) ? omit(i) : convert(i, *from); failed(h))
         return from ? refuse(h, uint32_t(from - given.rgvarg), badArgument) : h;
@@ -106,6 +107,13 @@ class Arguments {
  private:
   static bool isMissing(const VARIANT& v) {
     return v.vt == VT_ERROR && v.scode == int32_t(DISP_E_PARAMNOTFOUND);
+  }
+  // Scripts pass their variables by reference. A method gets the value, but for an array and for nothing:
+  // there the reference can mean something of its own.
+  static bool isVariableWithValue(const VARIANT& v) {
+    if (v.vt != (VT_BYREF | VT_VARIANT) || !v.byref) return false;
+    const VarType held = v.pvarVal->vt;
+    return held > VT_NULL && !(held & (VT_BYREF | VT_ARRAY));
   }
   // Whether the method reads the argument, and does not only write it.
   static bool isRead(const Arg& arg) { return arg.flags & ArgIn || !(arg.type & VT_BYREF); }

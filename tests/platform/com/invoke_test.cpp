@@ -49,6 +49,9 @@ TEST_CASE("arguments reach the method by position, by name, omitted and converte
   auto* object = new Shape;
   ComPtr<IShape> shape(object);
   Variant missing = Variant::missing();
+  Variant points = 3.5, variable;
+  variable.vt = VT_BYREF | VT_VARIANT;
+  variable.pvarVal = &points;
   struct {
     int32_t id;
     std::vector<Variant> args;  // last to first
@@ -64,6 +67,7 @@ TEST_CASE("arguments reach the method by position, by name, omitted and converte
       {0x67, {"a"}, {}, "Label a 10 90"},  // an omitted VARIANT arrives as the error that says so
       {0x67, {45, missing, "a"}, {}, "Label a 10 45"},
       {0x67, {45, 3.5, "a"}, {}, "Label a 5 45"},  // a VARIANT passes as it is
+      {0x67, {45, variable, "a"}, {}, "Label a 5 45"},
       {0x67, {"x", 12}, {}, "Label 12 8 90"},
   };
   for (auto& c : cases) {
