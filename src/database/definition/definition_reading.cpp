@@ -131,7 +131,6 @@ ErrorCode DBDatabaseDefinition::PrepareRead() {
   DBResolveDrivers(database_->Connection());  // A driver that is missing matters only if its table is read.
   if (database_->HasDocument()) database_->document->subreportName = subreportName();
   work_->cancel.Reset();
-  work_->cancel.SetUsersOptions(DBReportOptions());  // A new object has the options of the user.
   const bool isServing = options().asyncQuery || servesWindows(owner_, database_->quickQueryTick);
   database_->queryProgress = work_->callersProgress.value_or(isServing ? &work_->cancel : nullptr);
   const uint32_t begun = GetTickCount(), number = ++work_->readNumber;

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <atomic>
 
-#include "database/access/report_options.h"
+#include "database/access/users_options.h"
 #include "database/drivers/sql_query.h"
 #include "platform/system/thread.h"
 #include "platform/system/time.h"
@@ -15,8 +15,6 @@ class DBReadCancel final : public SQLQueryProgress {
   // Any thread may ask for the stop. It counts until Reset.
   void Request() { requested_.SetEvent(); }
   void Reset() { requested_.ResetEvent(); }
-  // What is made or read while the windows work gets these, not those of the report that waits.
-  void SetUsersOptions(const DBReportOptions& options) { usersOptions_ = options; }
   bool IsWaiting() const { return waiting_ > 0; }
 
   bool IsEnabled() const override { return true; }
@@ -26,7 +24,7 @@ class DBReadCancel final : public SQLQueryProgress {
     begun_ = GetTickCount();
   }
   bool WaitForCancel() override {
-    const DBOptionsScope scope(usersOptions_);
+    const DBUsersOptionsScope options;
     // The end of a query is noticed only when the windows' turn is over. So a turn is short at first: an
     // eighth of the time that the query has taken so far.
     const uint32_t turn = std::clamp((GetTickCount() - begun_) / 8, 1u, kTimeoutMilliseconds);
@@ -36,7 +34,6 @@ class DBReadCancel final : public SQLQueryProgress {
  private:
   static constexpr uint32_t kTimeoutMilliseconds = 50;  // The driver and the windows take turns.
 
-  DBReportOptions usersOptions_;
   CEvent requested_{/*manualReset=*/true};
   std::atomic<int> waiting_ = 0;  // Windows may begin another read meanwhile.
   uint32_t begun_ = 0;

@@ -2,6 +2,7 @@
 
 #include <barrier>
 
+#include "database/access/users_options.h"
 #include "database/drivers/puppet_fixture.h"
 #include "framework/app/server_thread.h"
 #include "framework/options/process_options.h"
@@ -31,6 +32,28 @@ TEST_CASE_FIXTURE(DriverTest, "A report's options start as the user's, and are i
     CHECK(current.IndexSpeed);  // Whoever needs it reads it from the report.
   }
   CHECK(current == user);
+}
+
+TEST_CASE_FIXTURE(DriverTest, "Who works while a report reads has the user's options, and may change them") {
+  DatabaseOptionsGroup& current = GetDatabaseOptions();
+  DBReportOptions user, report;
+  report.olapStringWidth = 41;
+  report.sqlDataCaseSensitive = !user.sqlDataCaseSensitive;
+  {
+    const DBOptionsScope outer(report), inner(report);
+    CHECK(DBReportOptions() == user);
+    {
+      const DBUsersOptionsScope windows;
+      CHECK(current.StringWidth == user.olapStringWidth);
+      user.olapStringWidth = current.StringWidth = 17;
+      const DBOptionsScope another(report);
+      CHECK(DBReportOptions() == user);
+    }
+    CHECK(current.StringWidth == 41);
+    CHECK(DBReportOptions() == user);
+  }
+  CHECK(current.StringWidth == 17);
+  CHECK(DBReportOptions() == user);
 }
 
 TEST_CASE_FIXTURE(DriverTest,
