@@ -169,7 +169,7 @@ std::string CFileDialog::begin() {
   // A folder dialog begins in the folder that is set now, not where a file was chosen last.
   const std::string last = template_ == kFileDialog ? lastFolder() : "";
   for (auto& f : {named, last, initialFolder, specialFolder(SpecialFolder::Documents)})
-    if (!f.empty() && isFolder(f)) return f;
+    if (!f.empty() && isFolder(f)) return fs::absolute(f);
   return homeFolder();
 }
 void CFileDialog::fillTools() {
@@ -234,9 +234,16 @@ std::string CFileDialog::GetFileName() const {
   return fs::path(path_).filename();
 }
 
+// A name that is no proper text is shown repaired. Several may look alike then, and the selected one is meant.
+const CFileDialog::Entry* CFileDialog::entryShownAs(std::string_view name) const {
+  const auto isShownSo = [&](const Entry& entry) { return repairText(entry.name) == name; };
+  if (const Entry* entry = selected(); entry && isShownSo(*entry)) return entry;
+  const auto found = std::ranges::find_if(entries_, isShownSo);
+  return found == entries_.end() ? nullptr : &*found;
+}
+
 std::string CFileDialog::fullPath(std::string name) const {
-  for (auto& e : entries_)
-    if (repairText(e.name) == name) name = e.name;  // a name that is no proper text was shown repaired
+  if (const Entry* entry = entryShownAs(name)) return fs::path(folder_) / entry->name;
   if (name == "~" || name.starts_with("~/")) name.replace(0, 1, homeFolder());
   fs::path p = (fs::path(folder_) / name).lexically_normal();
   return p.has_filename() || p == p.root_path() ? p : p.parent_path();
@@ -251,6 +258,14 @@ bool CFileDialog::OpenFolder(std::string_view folder) {
   if (CWnd* w = GetDlgItem(kName)) path_ = fullPath(w->GetWindowText());
   OnFolderChange();
   return true;
+}
+
+// To the nearest folder that is still there.
+void CFileDialog::goUp() {
+  fs::path folder = folder_;
+  do {
+    folder = folder.parent_path();
+  } while (!OpenFolder(folder.string()) && folder.has_relative_path());
 }
 
 // The folders down to the one that is shown, and the user's own places.
@@ -371,7 +386,10 @@ intptr_t CFileDialog::rename(int row, const std::string& name) {
     ask(textId::nameRefused, name, MB_ICONEXCLAMATION);
     return 0;
   }
+  CWnd* const field = GetDlgItem(kName);
+  const bool wasNamed = field && field->GetWindowText() == repairText(entries_[size_t(row)].name);
   entries_[size_t(row)].name = name;
+  if (wasNamed) field->SetWindowText(name);
   return 1;
 }
 
@@ -436,12 +454,12 @@ intptr_t CFileDialog::OnMessage(const Msg& m) {
       narrowList();
       fitColumns();
       return 0;
-    case command(kUp): OpenFolder(".."); return 0;
+    case command(kUp): goUp(); return 0;
     case command(kNewFolder): makeFolder(); return 0;
     case command(kAsList): GetDlgItem(kList)->ModifyStyle(LVS_TYPEMASK, LVS_LIST); return 0;
     case command(kDetails): GetDlgItem(kList)->ModifyStyle(LVS_TYPEMASK, LVS_REPORT); return 0;
     case command(kLookIn, CBN_SELCHANGE):
-      OpenFolder(places_[size_t(item<CComboBox>(kLookIn)->GetCurSel())]);
+      if (!OpenFolder(places_[size_t(item<CComboBox>(kLookIn)->GetCurSel())])) showFolders();
       return 0;
     case command(kType, CBN_SELCHANGE):
       filterIndex = item<CComboBox>(kType)->GetCurSel() + 1;

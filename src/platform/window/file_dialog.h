@@ -82,7 +82,9 @@ class CFileDialog : public CDialog {
   struct Filter {
     std::string name, patterns;
   };
+  const Entry* entryShownAs(std::string_view name) const;
   std::string fullPath(std::string name) const;
+  void goUp();
   std::string begin();  // the folder to begin in
   void fillTools();
   void makeColumns();

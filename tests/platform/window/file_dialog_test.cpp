@@ -168,6 +168,60 @@ TEST_CASE("a file is opened, replaced and made though its name looks like a patt
   CHECK(saved.GetPathName() == files / "Who?.rpt");
 }
 
+TEST_CASE("of files that look alike, the selected one is chosen") {
+  Files files;
+  for (auto* name : {"caf\xE8.rpt", "caf\xE9.rpt", "~"}) writeFile(files / name, "x");
+  std::vector<std::string> chosen;
+  for (const int row : {1, 5, 6}) {  // after "old", and after "c.txt"
+    Dialog d(files, true, 0);
+    DialogScript(kFileDialog).select(kType, "All Files").select(kList, row).press(IDOK).queue();
+    CHECK(d.DoModal() == IDOK);
+    chosen.push_back(d.GetPathName());
+  }
+  std::ranges::sort(chosen);
+  CHECK(chosen == std::vector{files / "caf\xE8.rpt", files / "caf\xE9.rpt", files / "~"});
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("a file that was renamed in the dialog can be opened at once") {
+  Files files;
+  Dialog d(files, true, OFN_FILEMUSTEXIST);
+  DialogScript(kFileDialog).click(kList, "b.rpt").keys("{F2}new.rpt{Enter}").press(IDOK).queue();
+  CHECK(d.DoModal() == IDOK);
+  CHECK(d.GetPathName() == files / "new.rpt");
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("folders that have gone meanwhile are left") {
+  Files files;
+  std::filesystem::create_directories(files / "old/1999/May");
+  Dialog d(files, true, 0, files / "old/1999/May/");
+  DialogScript(kFileDialog)
+      .step("lose them", [&](CDialog&) { return std::filesystem::remove_all(files / "old/1999") > 0; })
+      .select(kLookIn, files / "old/1999")
+      .expect([&](CDialog& dialog) {
+        return dialog.GetDlgItem(kLookIn)->GetWindowText() == files / "old/1999/May";
+      })
+      .select(fileDialog::kTools, 0)  // up
+      .expect(d.shows("d.rpt "))
+      .press(IDCANCEL)
+      .queue();
+  CHECK(d.DoModal() == IDCANCEL);
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("a path that begins in the program's folder leads upwards, too") {
+  Files files;
+  const std::filesystem::path before = std::filesystem::current_path();
+  std::filesystem::current_path(files.path);
+  Dialog d(files, false, OFN_PATHMUSTEXIST, "old/d.rpt");
+  DialogScript(kFileDialog).select(fileDialog::kTools, 0).press(IDOK).queue();
+  CHECK(d.DoModal() == IDOK);
+  CHECK(d.GetPathName() == files / "d.rpt");
+  CHECK(DialogScript::failures() == "");
+  std::filesystem::current_path(before);
+}
+
 TEST_CASE("a new folder is named at once") {
   Files files;
   Dialog d(files, false, 0);
