@@ -16,6 +16,7 @@
 #include "report/document/report_document.h"
 #include "report/document/report_template.h"
 #include "report/objects/subreport_object.h"
+#include "report/sources/data_source_manager.h"
 
 namespace vr {
 
@@ -78,7 +79,10 @@ void ReportExpertInfo::DropDocument() {
 }
 
 void ReportExpertInfo::EnterReport() {
-  if (document && !entered_) entered_ = std::make_unique<EnteredReport>(GetReportDefinition());
+  if (!document || entered_) return;
+  // The read that waits for the next page would refuse other tables, links and indexes.
+  document->GetDataSourceManager()->ResetAllSources();
+  entered_ = std::make_unique<EnteredReport>(GetReportDefinition());
 }
 
 void ReportExpertInfo::KeepReport() {

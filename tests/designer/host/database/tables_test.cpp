@@ -30,6 +30,7 @@
 #include "dialogs/groups.h"
 #include "dialogs/link-tables.h"
 #include "dialogs/map-fields.h"
+#include "dialogs/report-expert.h"
 #include "dialogs/visual-linking.h"
 #include "framework/base/path.h"
 #include "platform/window/file_dialog.h"
@@ -409,6 +410,16 @@ TEST_CASE("The user may change the tables after a look at the first page") {
   look();
   DialogScript(setAliasDialog::kTemplate).press(IDOK).queue();
   shop.design.setAliasName(shop.parent);
+  look();
+  writeXBaseIndex(shop.folder / "ids.ndx", "ID");
+  DialogScript::answer("expert", IDYES);
+  DialogScript(reportExpert::kTemplate)
+      .step("index", onPage(DialogScript(expertDataPage::kTemplate).press(expertDataPage::kAddIndex)))
+      .press(IDCANCEL)
+      .queue();
+  DialogScript(kFileDialog).setText(CFileDialog::kName, shop.folder / "ids.ndx").press(IDOK).queue();
+  DialogScript::answer("Successfully attached the index.", IDOK);
+  shop.design.reenterReportExpert(shop.parent, {}, {});
   CHECK(DialogScript::failures() == "");
   CHECK(client::PageSource(shop.report.get()).GetLastPageNumber({}) > 99);
 }
