@@ -41,7 +41,8 @@ class ItemDelegate : public QStyledItemDelegate {
     quietly(*made, [&] { line->setText(i.data().toString()); });
     peer_.editor = made;
     editing_ = i;
-    if (peer_.mayEdit(i) && made->widget) return line;
+    const bool mayEdit = peer_.mayEdit(i);
+    if (mayEdit && made->widget && editing_ == i) return line;  // Who was asked may have deleted the item.
     made->destroy();
     return nullptr;
   }

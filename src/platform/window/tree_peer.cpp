@@ -204,12 +204,12 @@ struct TreePeer : ItemViewPeer {
       if (to) mark(*to, true);
       return true;
     }
-    HTREEITEM goal = to ? to->handle : 0, start = from ? from->handle : 0;
+    HTREEITEM goal = to ? to->handle : 0;
     NMTREEVIEW n{{}, action, told(from), told(to), {}};
     bool refused = notifyParent(n, TVN_SELCHANGING);
     if (!object || (refused && !insist)) return false;
     if (goal && !(to = reveal(goal))) return false;
-    if ((from = items->find(start))) mark(*from, false);
+    if ((from = caret())) mark(*from, false);  // Whoever was asked may have moved it.
     // A row at the edge does not move when it is clicked, for a second click is meant for it, too.
     tree->setAutoScroll(action == TVC_BYKEYBOARD || !isInSight(to));
     caretModel->put(items->indexOf(to));

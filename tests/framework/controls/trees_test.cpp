@@ -177,6 +177,31 @@ TEST_CASE("a drag begins beyond the system's distance, with the whole selection"
   }
 }
 
+TEST_CASE("an owner may change the tree while it is asked") {
+  const struct {
+    uint32_t question;
+    std::function<void(TreeStage&)> act;
+    const char *keys, *selected;
+  } cases[] = {
+      {QM_TREE_BEGIN_LABEL_EDIT, [](TreeStage& s) { s.tree.DeleteItem(s.item("Apple")); }, "{F2}", "Pear*"},
+      {QM_TREE_SEL_CHANGING, [](TreeStage& s) { s.tree.SelectItem(s.item("Bread")); }, "{Down}", "Pear*"},
+      {QM_TREE_SEL_CHANGING, [](TreeStage& s) { s.tree.DeleteItem(s.item("Pear")); }, "{Down}", "Apple*"},
+  };
+  for (auto& c : cases) {
+    INFO(std::string(c.keys));
+    TreeStage stage(false, "editlabels");
+    stage.play(userSteps("Apple"));
+    bool isFirst = true;
+    stage.describe = [&](const Msg& m) {
+      if (m.id == c.question && std::exchange(isFirst, false)) c.act(stage);
+      return std::string();
+    };
+    stage.play(userSteps(c.keys));
+    CHECK(stage.selection() == c.selected);
+    CHECK_FALSE(stage.tree.GetEditControl());
+  }
+}
+
 TEST_CASE("the owner decides about the editing of a label") {
   const struct {
     const char *refused, *keys, *text, *heard;
