@@ -286,6 +286,9 @@ std::unique_ptr<Printer> CreateDefaultPrinterWithDevMode(const DEVMODE* settings
 std::unique_ptr<Printer> CreatePrinterForReport(std::string_view driver, std::string_view device,
                                                 std::string_view port, const DEVMODE* settings, bool strict) {
   DEVNAMES names{std::string(driver), std::string(device), std::string(port)};
+  // Printers that were missing have no port. This one may have come back.
+  if (port.empty() && !device.empty())
+    if (const std::optional<PrinterInfo> installed = FindInstalledPrinter(device)) names = namesOf(installed);
   if (isComplete(names)) {
     if (strict) names = namesOf(FindInstalledPrinter(device));
     if (auto printer = makeNamed(names, settings); printer->HasDC()) return printer;
@@ -315,7 +318,11 @@ std::unique_ptr<Printer> CreatePrinterFromPrintDialog(CWnd* parent, const Printe
     return standIn ? standIn->With(nullptr) : CreateDefaultPrinter();
   const DEVMODE chosen = withOtherSettings(*dialog.devMode, settings.value_or(DEVMODE{}));
   if (standIn) return standIn->With(&chosen);
-  return makeNamed(*dialog.devNames, &chosen);
+  const DEVNAMES& names = *dialog.devNames;
+  if (auto printer = makeNamed(names, &chosen); printer->HasDC()) return printer;
+  // It has gone while the dialog was open.
+  if (names.isDefault) return CreateDefaultPrinterWithDevMode(&chosen);
+  return CreatePrinterForReport(names.driver, names.device, names.port, &chosen, /*strict=*/false);
 }
 
 }  // namespace vr

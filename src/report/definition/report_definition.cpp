@@ -44,10 +44,6 @@ std::unique_ptr<Printer> reopen(const Printer& printer) {
   DEVNAMES names;
   std::optional<DEVMODE> settings;
   if (!printer.GetDeviceNames(names, settings)) settings = printer.GetDevModeHandle();
-  // A printer that was missing may have come back.
-  if (names.port.empty() && !names.device.empty())
-    if (const std::optional<PrinterInfo> installed = FindInstalledPrinter(names.device))
-      names = {installed->driver, installed->name, installed->port};
   return CreatePrinterForReport(names.driver, names.device, names.port, settings ? &*settings : nullptr,
                                 false);
 }

@@ -30,6 +30,7 @@ TEST_CASE("a report gets its printer, or the default one with its paper") {
   } cases[] = {
       {"PDF", "PDF", "/tmp/chosen, by the caller.pdf", false, Specific, "/tmp/chosen, by the caller.pdf"},
       {"any", "pdf", "/etc/passwd", true, Specific, listed},
+      {"winspool", "PDF", "", false, Specific, listed},  // one that was missing, and has come back
       {"winspool", "Laser 4", "LPT1:", false, Default, listed},
       {"winspool", "Laser 4", "LPT1:", true, None},
       {"", "PDF", "/etc/passwd", true, Default, listed},

@@ -1,6 +1,9 @@
 #include <filesystem>
+#include <thread>
 
+#include "dialogs/print.h"
 #include "framework/print/printer.h"
+#include "platform/window/script.h"
 #include "support/print_programs.h"
 #include "support/test_pch.h"
 
@@ -25,4 +28,27 @@ TEST_CASE("a printer of the system gets one copy, or a file gets it") {
   REQUIRE(print({}));
   CHECK(readFile(programs / "arguments").starts_with("-d\nOffice\n-t\nOrders\n-n\n1\n"));
   CHECK(printer->GetDevModeHandle()->copies == 3);
+}
+
+TEST_CASE("a printer that goes while somebody chooses it stays chosen, and another one measures") {
+  PrintPrograms programs;
+  using enum printSetupDialog::Id;
+  DialogScript(kTemplate)
+      .select(kPrinterName, "Label_2")
+      .press(kLandscape)
+      .step("its list is read again after ten seconds",
+            [&](CDialog&) {
+              programs.write("lpstat", "echo Office");
+              std::this_thread::sleep_for(std::chrono::milliseconds(10'100));
+              return true;
+            })
+      .press(IDOK)
+      .queue();
+  const auto printer = CreatePrinterFromPrintDialog(nullptr, nullptr);
+  CHECK(DialogScript::failures() == "");
+  DEVNAMES names;
+  std::optional<DEVMODE> settings;
+  REQUIRE((printer && printer->GetDeviceNames(names, settings)));
+  CHECK(names.device == "Label_2");
+  CHECK(printer->GetPaperSize() == Size{16839, 11907});
 }
