@@ -4,6 +4,7 @@
 
 #include "database/access/database_dialogs.h"
 #include "framework/app/message.h"
+#include "platform/system/time.h"
 #include "platform/window/message_box.h"
 #include "text_ids.h"
 
@@ -22,7 +23,7 @@ bool isAcceptedKind(const DBParamDesc& param) {
 
 ValueBytes defaultValueOf(FieldType type) {
   if (IsNumericType(type)) return ValueBytes::Of(0.0);
-  const DateTime now = {QMGetToday(), QMGetNow()};
+  const DateTime now = dateTimeOf(localNow());
   switch (type) {
     case FieldType::Boolean: return ValueBytes::Of(uint16_t(0));
     case FieldType::Date: return ValueBytes::Of(now.day);

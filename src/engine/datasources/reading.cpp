@@ -9,6 +9,7 @@
 #include "formula/variables/value_set.h"
 #include "framework/base/progress_listener.h"
 #include "platform/system/thread.h"
+#include "platform/system/time.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/formula_interface.h"
 #include "report/document/read_limits.h"
@@ -224,7 +225,7 @@ ErrorCode DSDataSource::openFeed() {
 }
 
 ErrorCode DSDataSource::beginReading() {
-  const DateTime when = copied_ ? dataDateTime_ : DateTime{QMGetToday(), QMGetNow()};
+  const DateTime when = copied_ ? dataDateTime_ : dateTimeOf(localNow());
   discardRecords();
   dataDateTime_ = when;
   serverWork_ = {};

@@ -6,13 +6,14 @@
 #include "framework/document/history.h"
 #include "framework/document/summary_info.h"
 #include "platform/ole/client_item.h"
+#include "platform/system/time.h"
 #include "platform/window/window.h"
 
 namespace vr {
 namespace {
 
 DateTime presentMoment() {
-  return {QMGetToday(), QMGetNow()};
+  return dateTimeOf(localNow());
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "framework/options/options_store.h"
 #include "model/IReportChangeSink.h"
 #include "model/IReportEvent.h"
+#include "platform/system/time.h"
 #include "report/bands/areas.h"
 #include "report/bands/placed_objects.h"
 #include "report/definition/formula_interface.h"
@@ -296,8 +297,9 @@ void RDReportDocument::RenewPrintDate() {
 void RDReportDocument::UsePrintDate() {
   RDReportDocument& main = GetMainReport();
   auto& moment = main.printDateTime_;
-  if (moment.day == kNoDate) moment.day = QMGetToday();
-  if (moment.seconds == kNoTime) moment.seconds = QMGetNow();
+  const DateTime now = dateTimeOf(localNow());
+  if (moment.day == kNoDate) moment.day = now.day;
+  if (moment.seconds == kNoTime) moment.seconds = now.seconds;
   forEachReport(main, [&](RDReportDocument& report) {
     if (RDReportFormulaInterface* formulas = report.GetFormulaInterface())
       formulas->SetPrintDateTime(moment.day, moment.seconds);
@@ -432,7 +434,7 @@ void RDReportDocument::SetModified(bool modified, ModificationDate date) {
 
 bool RDReportDocument::IsDataModifiedFor(uint32_t seconds) const {
   constexpr double kSecondsPerDay = 86400;
-  const DateTime now{QMGetToday(), QMGetNow()};
+  const DateTime now = dateTimeOf(localNow());
   return IsModified() && dataModifiedSinceSave_ &&
          std::llround(QMDateTimeDifference(now, modificationDate) * kSecondsPerDay) >= seconds;
 }

@@ -23,9 +23,11 @@ DateTime dayAndSecondsOf(FILETIME stamp) {
 }  // namespace
 
 SubreportImportInfo::SubreportImportInfo()
-    : importDate(QMGetToday()),
-      importTime(QMGetNow()),
-      onlyOnRequest(!GetNewObjectOptions().ReimportSubrptsOnFileOpen) {}
+    : onlyOnRequest(!GetNewObjectOptions().ReimportSubrptsOnFileOpen) {
+  const DateTime now = dateTimeOf(localNow());
+  importDate = now.day;
+  importTime = now.seconds;
+}
 
 SubreportImportInfo::SubreportImportInfo(std::string_view path, DateTime imported, FILETIME stamp)
     : SubreportImportInfo(path, imported, !GetNewObjectOptions().ReimportSubrptsOnFileOpen, stamp) {}
