@@ -11,6 +11,15 @@
 
 namespace vr {
 
+// Blanks and signs are characters like others. Thai collators pass over them: "1.5" would be "15".
+static UCollator* openCollator(const std::string& collation) {
+  UErrorCode status = U_ZERO_ERROR;
+  UCollator* collator = ucol_open(collation.c_str(), &status);
+  if (U_FAILURE(status)) return nullptr;
+  ucol_setAttribute(collator, UCOL_ALTERNATE_HANDLING, UCOL_NON_IGNORABLE, &status);
+  return collator;
+}
+
 Region::~Region() {
   for (UCollator* collator : collators_)
     if (collator) ucol_close(collator);
@@ -21,9 +30,8 @@ const UCollator* Region::collator(bool withCase) const {
   if (UCollator* collator = made.load(std::memory_order_acquire)) return collator;
   std::lock_guard lock(opening_);
   if (made) return made;
-  UErrorCode status = U_ZERO_ERROR;
-  UCollator* collator = ucol_open(collation.c_str(), &status);
-  if (U_FAILURE(status)) return nullptr;
+  UCollator* collator = openCollator(collation);
+  if (!collator) return nullptr;
   // The fourth strength tells the kinds of kana apart in Japanese.
   ucol_setStrength(collator, withCase ? UCOL_QUATERNARY : UCOL_SECONDARY);
   return made = collator;
@@ -57,9 +65,8 @@ std::bitset<kAsciiEnd> irregularCharacters(const UCollator* collator) {
 
 Region::Ranks rankCharacters(const std::string& collation) {
   Region::Ranks ranks = {};
-  UErrorCode status = U_ZERO_ERROR;
-  icu::LocalUCollatorPointer collator(ucol_open(collation.c_str(), &status));
-  if (U_FAILURE(status)) return ranks;
+  const icu::LocalUCollatorPointer collator(openCollator(collation));
+  if (collator.isNull()) return ranks;
   ucol_setStrength(collator.getAlias(), UCOL_PRIMARY);
   auto before = [&](std::u16string_view a, std::u16string_view b) {
     return ucol_strcoll(collator.getAlias(), a.data(), int32_t(a.size()), b.data(), int32_t(b.size())) < 0;
