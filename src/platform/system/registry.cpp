@@ -16,6 +16,7 @@
 #include "platform/system/registry_file.h"
 #include "platform/system/registry_view.h"
 #include "platform/system/share_lock.h"
+#include "platform/system/time.h"
 
 namespace vr {
 namespace {
@@ -31,7 +32,17 @@ struct Content {
   RegistryTree tree;
   std::vector<std::string> faults;
   struct stat status = {};  // The status of the file that was read; all 0 if there was none.
-  int error = 0;            // it is there, but could not be read
+  FILETIME readAt = 0;
+  int error = 0;  // it is there, but could not be read
+
+  // Whether the file is still the one that was read. A file that is replaced twice within a tick of the file
+  // system's clock can look the same, so one that had just been written is read again.
+  bool isCurrent(const struct stat& now) const {
+    constexpr FILETIME kCoarsestTick = 200'000;  // 20 ms
+    return now.st_ino == status.st_ino && now.st_dev == status.st_dev && now.st_size == status.st_size &&
+           now.st_ctim.tv_sec == status.st_ctim.tv_sec && now.st_ctim.tv_nsec == status.st_ctim.tv_nsec &&
+           fileTime(status.st_ctim) + kCoarsestTick < readAt;
+  }
 };
 
 // What an open change has made. Most changes set what is there already, so the tree is only copied for
@@ -67,7 +78,7 @@ class RegistryFile {
     std::lock_guard lock(mutex_);
     struct stat status = {};
     if (stat(from.c_str(), &status)) status = {};
-    if (!content_ || !sameState(content_->status, status)) content_ = load(from);
+    if (!content_ || !content_->isCurrent(status)) content_ = load(from);
     return content_;
   }
   uint32_t rights() const { return machine_ ? 0644 : 0600; }
@@ -78,12 +89,9 @@ class RegistryFile {
 
  private:
   static std::string userPath() { return settingsFolder() + kUserFile; }
-  static bool sameState(const struct stat& a, const struct stat& b) {
-    return a.st_ino == b.st_ino && a.st_dev == b.st_dev && a.st_size == b.st_size &&
-           a.st_ctim.tv_sec == b.st_ctim.tv_sec && a.st_ctim.tv_nsec == b.st_ctim.tv_nsec;
-  }
   static std::shared_ptr<const Content> load(const std::string& path) {
     auto content = std::make_shared<Content>();
+    content->readAt = now();
     int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
     std::string text;
     if (file >= 0 && !fstat(file, &content->status)) {
