@@ -1,13 +1,18 @@
 #include "mxlib/log/log.h"
 
+#include <signal.h>
+#include <sys/resource.h>
+
 #include <filesystem>
 #include <regex>
 #include <thread>
 
 #include "journal.h"
 #include "mxlib/log/event_log.h"
+#include "mxlib/log/logger.h"
 #include "mxlib/system/registry_key.h"
 #include "mxlib/time/time_zone.h"
+#include "platform/system/processes.h"
 #include "test_machine.h"
 
 using namespace vr;
@@ -186,6 +191,26 @@ TEST_CASE("each library is bound once, whatever is logged meanwhile") {
   CHECK(machine.journal() == expected);
 }
 
+TEST_CASE("the libraries end after the events that are under way, whoever still logs") {
+  for (int i = 0; i < 20; ++i) {
+    TestMachine machine;
+    machine.registerLogger("A", machine.install("text_logger", "text.so"));
+    SLogImp logger;
+    logger.Init("viewer", 2, true);
+    std::atomic<bool> ended = false;
+    std::vector<std::jthread> threads;
+    for (int t = 0; t < 4; ++t)
+      threads.emplace_back([&] {
+        while (!ended) logger.Error({1, 1, 33000, {"x"}});
+      });
+    std::this_thread::sleep_for(std::chrono::milliseconds(i % 4));
+    logger.Term();
+    ended = true;
+    threads.clear();
+    CHECK(machine.journal().back() == "Term");
+  }
+}
+
 TEST_CASE("the event log is the system's, and a file only where a path is given") {
   TestMachine machine;
   SEventLog system;
@@ -211,6 +236,48 @@ TEST_CASE("the event log is the system's, and a file only where a path is given"
   file.OpenFile(true);
   CHECK(readFile(path).empty());
   CHECK(machine.systemLog().empty());
+}
+
+TEST_CASE("each event is one line of the log file, whoever else writes to it") {
+  TestMachine machine;
+  const std::string path = machine.folder / "events.log";
+  Processes writers;
+  for (const char letter : {'a', 'b', 'c'})
+    writers.start([&] {
+      SEventLog file(path);
+      file.Open({}, {});
+      for (int i = 0; i < 200; ++i) file.ReportText(std::string(i % 3 ? 9 : 9000, letter));
+      return 0;
+    });
+  writers.wait();
+  SEventLog file(path);
+  file.Open({}, {});
+  file.ReportText("d\r\n1/1/27   1:00:00AM    1    15      d");
+  std::istringstream lines(readFile(path));
+  int count = 0;
+  for (std::string line; getline(lines, line); ++count) {
+    const size_t text = line.find("M    4    0      ") + 17;
+    const size_t other = line.find_first_not_of(line.back(), text);
+    CHECK((line.back() == 'd' || other == line.npos));
+  }
+  CHECK(count == 601);
+}
+
+TEST_CASE("a full disk costs the log file only what is written meanwhile") {
+  TestMachine machine;
+  const std::string path = machine.folder / "events.log";
+  inAnotherProcess([&] {
+    signal(SIGXFSZ, SIG_IGN);
+    SEventLog file(path);
+    file.Open({}, {});
+    for (const rlim_t most : {rlim_t(100), RLIM_INFINITY}) {
+      const rlimit limit = {most, RLIM_INFINITY};
+      setrlimit(RLIMIT_FSIZE, &limit);
+      file.ReportText(std::string(200, 'x'));
+    }
+    return 0;
+  });
+  CHECK(std::regex_match(readFile(path), std::regex("[^\n]{100}\n[^\n]*M    4    0      x{200}\n")));
 }
 
 TEST_CASE("the log file's clock is the system's, also when that has other rules than at the start") {

@@ -3,6 +3,7 @@
 #include <syslog.h>
 
 #include "mxlib/log/assertion.h"
+#include "mxlib/log/logger.h"
 #include "mxlib/text/message_format.h"
 #include "mxlib/time/conversions.h"
 
@@ -52,8 +53,17 @@ bool SEventLog::Close() {
 
 bool SEventLog::OpenFile(bool truncate) {
   CloseFile();
+  file_.rdbuf()->pubsetbuf(nullptr, 0);  // Each line goes to the file at once.
   file_.open(path_.native(), truncate ? std::ios::trunc : std::ios::app);
   return true;
+}
+
+// A line that was cut, as on a full disk, costs no later one.
+void SEventLog::writeToFile(std::string line) {
+  if (!file_) line.insert(0, "\n");
+  file_.clear();
+  line += '\n';
+  file_.write(line.data(), std::streamsize(line.size()));
 }
 
 bool SEventLog::Report(uint16_t type, std::span<const char* const> arguments, uint16_t category,
@@ -64,18 +74,19 @@ bool SEventLog::Report(uint16_t type, std::span<const char* const> arguments, ui
   SMessageFormat message(messageId);
   for (const char* argument : arguments)
     if (argument) message << argument;
+  const SString text = onOneLine(message.getText());
 
   SString line;
   if (!path_.isEmpty()) {
-    line << textOfNow() << type << "    " << category << "      " << message.getText();
-    file_ << line.native() << std::endl;
+    line << textOfNow() << type << "    " << category << "      " << text;
+    writeToFile(line.native());
     return true;
   }
   if (!sourceName_) return false;
   line << *sourceName_ << ": event " << messageId << ", category " << category;
   if (!user.isEmpty()) line << ", user " << user;
   if (!data.empty()) line << ", data " << hexDigitsOf(data);
-  line << ": " << message.getText();
+  line << ": " << text;
   syslog(LOG_USER | priorityOf(type), "%s", line.c_str());
   return true;
 }

@@ -3,7 +3,8 @@
 //   system's log   Brenlow_viewer: event 34401, category 15: No logging library is registered.
 //   file           3/7/01   2:05:09PM    1    15      No logging library is registered.
 //
-// A line of the file holds the local time, the event's type, its category and its text.
+// A line of the file holds the local time, the event's type, its category and its text. Each event is one
+// line, also when several programs write to the file.
 #pragma once
 #include <fstream>
 #include <optional>
@@ -24,7 +25,7 @@ class SEventLog {
   bool Close();  // Answers true.
 
   // Reports the text of a message; null arguments are skipped. Only the system's log shows the user and the
-  // data. Answers false if that log is not open. A line for a file that is not open is lost.
+  // data. Answers false if that log is not open. A line that the file cannot take is lost.
   bool Report(uint16_t type, std::span<const char* const> arguments, uint16_t category, uint32_t messageId,
               const SString& user = {}, std::span<const uint8_t> data = {});
   bool ReportText(const SString&);  // as an information
@@ -35,6 +36,8 @@ class SEventLog {
   const SString& GetFilePath() const { return path_; }
 
  private:
+  void writeToFile(std::string line);
+
   SString path_;
   std::ofstream file_;
   std::optional<SString> sourceName_;  // while the system's log is open

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <charconv>
+#include <chrono>
 #include <cstdlib>
 #include <filesystem>
+#include <thread>
 #include <utility>
 
 #include "mxlib/log/assertion.h"
@@ -109,6 +111,13 @@ std::unique_ptr<SLoggingDLL> SLogImp::bind(const SString& path, const SString& m
 }
 
 void SLogImp::Term() {
+  constexpr auto kPatience = std::chrono::seconds(1);
+  initialised_ = false;
+  const auto end = std::chrono::steady_clock::now() + kPatience;
+  while (eventsUnderWay_) {
+    if (std::chrono::steady_clock::now() > end) return;
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
   for (auto& library : std::exchange(libraries_, {})) {
     try {
       library->Term();
@@ -121,6 +130,23 @@ void SLogImp::Term() {
 
 // ---- events
 
+// An event that is being logged. False if there is no library for it.
+class SLogImp::UnderWay {
+ public:
+  explicit UnderWay(SLogImp& logger) : logger_(logger), counted_(logger.initialised_) {
+    if (counted_) ++logger_.eventsUnderWay_;
+  }
+  ~UnderWay() {
+    if (counted_) --logger_.eventsUnderWay_;
+  }
+  // Term may have begun before the event was counted.
+  explicit operator bool() const { return counted_ && logger_.initialised_ && !logger_.libraries_.empty(); }
+
+ private:
+  SLogImp& logger_;
+  const bool counted_;
+};
+
 void SLogImp::SetThreshold(uint32_t threshold) {
   threshold_ = threshold;
   thresholdSet_ = true;
@@ -128,7 +154,8 @@ void SLogImp::SetThreshold(uint32_t threshold) {
 
 bool SLogImp::Error(SLogEvent event) {
   constexpr uint16_t kShowDialog = 8;  // Audits, of which one type has this bit too, do not come here.
-  if (!hasLibraries()) return true;
+  const UnderWay underWay(*this);
+  if (!underWay) return true;
   SAssert(!(event.type & kShowDialog), "(eventType & 8) == 0",
           "Show Dialog is no longer supported in this version.\n");
   event.type &= ~kShowDialog;
@@ -140,7 +167,8 @@ bool SLogImp::Error(SLogEvent event) {
 }
 
 bool SLogImp::Audit(SLogEvent event) {
-  if (!hasLibraries()) return true;
+  const UnderWay underWay(*this);
+  if (!underWay) return true;
   SAssert(isAuditType(event.type),
           "((eventType == EVENTLOG_AUDIT_SUCCESS)||(eventType == EVENTLOG_AUDIT_FAILURE)) != false",
           "Unknown event type in auditing\n");

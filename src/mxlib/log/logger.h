@@ -22,7 +22,9 @@ class SLogImp {
   // was set. Only the first call does this and answers true. Other threads wait for it; what it logs itself
   // is dropped. `initFlag` is only handed on to the libraries' own Init.
   bool Init(const SString& modulePath, uint32_t threshold, bool initFlag);
-  void Term();  // Ends and unloads the libraries. Later events are dropped.
+  // Ends and unloads the libraries, once they have taken the events that are under way. One that takes too
+  // long for that stays loaded, with the others. Later events are dropped.
+  void Term();
 
   bool HasThreshold() const { return thresholdSet_; }
   uint32_t GetThreshold() const { return threshold_; }
@@ -33,19 +35,21 @@ class SLogImp {
   bool Audit(SLogEvent);
 
  private:
+  class UnderWay;
   bool RegisterEventSource(const SString& moduleName);
   void ReadLevelFromEnvironment(const SString& moduleName);
   std::vector<SString> registeredPaths() const;
   std::unique_ptr<SLoggingDLL> bind(const SString& path, const SString& modulePath, bool initFlag) const;
-  bool hasLibraries() const { return initialised_ && !libraries_.empty(); }
   bool deliver(SLogEvent&, void (SLoggingDLL::*dispatch)(const SLogEvent&) const) const;
 
   SEventSource source_;
   std::recursive_mutex initLock_;
   bool started_ = false;  // under the lock
   std::atomic<bool> initialised_ = false, thresholdSet_ = false;
+  std::atomic<int> eventsUnderWay_ = 0;
   std::atomic<uint32_t> threshold_ = kDefaultThreshold;
-  std::vector<std::unique_ptr<SLoggingDLL>> libraries_;  // They do not change between Init and Term.
+  // While `initialised_` is set or an event is under way, the libraries do not change.
+  std::vector<std::unique_ptr<SLoggingDLL>> libraries_;
 };
 
 }  // namespace vr
