@@ -1,4 +1,5 @@
 #include <filesystem>
+#include <thread>
 
 #include "mxlib/system/delay_load.h"
 #include "mxlib/system/helpers.h"
@@ -42,6 +43,20 @@ TEST_CASE("the hook finds a library by its registered path, and logs what stays 
   CHECK(machine.journal() ==
         LogLines{"Error2 1 1 33000 The entry point thrice cannot be found in the library QZTREE32.dll.",
                  "Error2 1 1 33000 The entry point 57 cannot be found in the library QZTREE32.dll."});
+}
+
+TEST_CASE("several threads may be the first to call a library") {
+  TestMachine machine;
+  machine.install("sample", "tree.so");
+  for (int i = 0; i < 300; ++i) {
+    DelayedImport tree("tree.dll");
+    std::atomic<int> found = 0;
+    {
+      std::vector<std::jthread> threads;
+      for (int t = 0; t < 4; ++t) threads.emplace_back([&] { found += tree.GetEntry("twice") != nullptr; });
+    }
+    REQUIRE(found == 4);
+  }
 }
 
 TEST_CASE("a shared library stays until one of its copies frees it") {

@@ -23,10 +23,19 @@ void logLoadFailure(const SMessageFormat& message) {
 }  // namespace
 
 void* DelayedImport::GetEntry(const std::string& entryName) {
-  if (!library_) library_ = Library(name_);
-  if (!library_) library_ = callFailureHook(kDelayLibraryNotLoaded, {name_, entryName});
-  if (!library_) return nullptr;
-  void* entry = library_.entry<void>(entryName.c_str());
+  std::unique_lock lock(mutex_);
+  Library library = library_;
+  lock.unlock();  // The hook logs, and a logging library may call this import.
+  if (!library) {
+    library = Library(name_);
+    if (!library) library = callFailureHook(kDelayLibraryNotLoaded, {name_, entryName});
+    if (!library) return nullptr;
+    lock.lock();
+    if (!library_) library_ = std::move(library);
+    library = library_;  // Another thread may have been first.
+    lock.unlock();
+  }
+  void* entry = library.entry<void>(entryName.c_str());
   if (!entry) callFailureHook(kDelayEntryNotFound, {name_, entryName});
   return entry;
 }

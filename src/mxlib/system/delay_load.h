@@ -1,6 +1,7 @@
 // Libraries that are loaded when they are first called, and what happens when that fails.
 #pragma once
 #include <cstdint>
+#include <mutex>
 #include <string>
 #include <variant>
 
@@ -14,7 +15,8 @@ struct DelayLoadInfo {
   std::variant<std::string, uint32_t> entry;  // a name or an ordinal
 };
 
-// A library that is loaded with its first entry point. Failures go to the hook, if it is installed.
+// A library that is loaded with its first entry point, by any thread. Failures go to the hook, if it is
+// installed.
 class DelayedImport {
  public:
   explicit DelayedImport(std::string libraryName) : name_(std::move(libraryName)) {}
@@ -22,7 +24,8 @@ class DelayedImport {
 
  private:
   std::string name_;
-  Library library_;
+  std::mutex mutex_;
+  Library library_;  // under the mutex
 };
 
 void InstallDelayLoadFailureHook();  // The application calls it first of all.
