@@ -1,6 +1,7 @@
 #include "platform/window/tab.h"
 
 #include <QKeyEvent>
+#include <QProxyStyle>
 #include <QStyleOptionTab>
 #include <QStylePainter>
 #include <QTabBar>
@@ -12,9 +13,15 @@
 namespace vr {
 
 namespace {
+// The arrows are for the tabs, not as high as the pages, and so never above each other.
+class ArrowStyle : public QProxyStyle {
+ public:
+  QRect subElementRect(SubElement element, const QStyleOption* option, const QWidget* tabs) const override;
+};
+
 class Tabs : public QTabBar {
  public:
-  using QTabBar::QTabBar;
+  explicit Tabs(QWidget* parent) : QTabBar(parent) { setStyle(&style_); }
   bool none = false;  // no tab is chosen; the toolkit always has one
 
   // That of the row of tabs. The widget itself also lies behind the pages.
@@ -36,9 +43,6 @@ class Tabs : public QTabBar {
   void initStyleOption(QStyleOptionTab* o, int i) const override {
     QTabBar::initStyleOption(o, i);
     if (none) o->state &= ~QStyle::State_Selected;
-  }
-  void tabLayoutChange() override {  // the arrows are for the tabs, not as high as the pages
-    for (auto* b : findChildren<QToolButton*>()) b->resize(b->width(), height());
   }
   // The arrows only step, and a page that is not ready refuses a step: Home and End lead past it.
   void keyPressEvent(QKeyEvent* e) override {
@@ -65,7 +69,19 @@ class Tabs : public QTabBar {
     p.fillRect(o.rect, palette().window());
     p.drawPrimitive(QStyle::PE_FrameTabWidget, o);
   }
+
+ private:
+  ArrowStyle style_;
 };
+
+QRect ArrowStyle::subElementRect(SubElement element, const QStyleOption* option, const QWidget* tabs) const {
+  const auto* const whole = qstyleoption_cast<const QStyleOptionTab*>(option);
+  const bool isArrow = element == SE_TabBarScrollLeftButton || element == SE_TabBarScrollRightButton;
+  if (!isArrow || !whole) return QProxyStyle::subElementRect(element, option, tabs);
+  QStyleOptionTab row = *whole;
+  row.rect.setHeight(static_cast<const Tabs*>(tabs)->height());
+  return QProxyStyle::subElementRect(element, &row, tabs);
+}
 
 struct TabPeer : Peer {
   Hosted<Tabs>* tabs;

@@ -203,6 +203,20 @@ TEST_CASE("a tab shows the & of its text") {
   CHECK(item.text == "Abbott&Sons");
 }
 
+TEST_CASE("tabs that do not fit begin with the first, also over pages that are higher than wide") {
+  for (const int height : {100, 500}) {
+    CWnd parent;
+    REQUIRE(parent.Create(nullptr, {0, 0, 600, 600}, 0));
+    CTabCtrl tabs;
+    REQUIRE(tabs.Create(&parent, {0, 0, 300, height}, 1));
+    for (int i = 0; i < 8; ++i) tabs.InsertItem(i, "Data Source Defaults");
+    tabs.MoveWindow({0, 0, 301, height});
+    Rect first;
+    REQUIRE(tabs.GetItemRect(0, first));
+    CHECK(first.left == 0);
+  }
+}
+
 TEST_CASE("who scrolls past a control changes nothing in it") {
   useDialogs(R"(
 dialog 100 "Choices" 300x200
