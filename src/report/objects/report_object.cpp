@@ -292,6 +292,10 @@ ErrorCode RDReportObject::writeBoundsRecord(QMTSLVStream& stream, const std::fun
 
 // ---- XML
 
+static bool showsField(const RDReportObject& object) {
+  return (object.IsFieldObject() || object.IsBlobFieldObject()) && object.GetFieldDefinition();
+}
+
 std::string RDReportObject::xmlKindWord() {
   struct Word {
     ObjectTrait trait;
@@ -303,7 +307,7 @@ std::string RDReportObject::xmlKindWord() {
       {ObjectTrait::Ole, textId::oleElement},           {ObjectTrait::Field, textId::fieldElement},
       {ObjectTrait::Chart, textId::chartElement},       {ObjectTrait::Map, textId::mapElement},
   };
-  if (IsFieldObject() && GetFieldDefinition()) return GetFieldDefinition()->GetDescriptiveName();
+  if (showsField(*this)) return GetFieldDefinition()->GetDescriptiveName();
   for (const Word& word : kWords)
     if (is(word.trait)) return resourceText(word.text);
   return resourceText(textId::objectElement);
@@ -314,7 +318,7 @@ const char* RDReportObject::formattedXmlName() const {
   if (IsSubreportObject()) return "FormattedSubreport";
   if (IsGridObject()) return "FormattedGrid";
   if (IsOleObject() || IsAnalysisObject()) return "FormattedPicture";
-  if (IsFieldObject() && GetFieldDefinition()) {
+  if (showsField(*this)) {
     const FieldType type = GetFieldDefinition()->GetValueType();
     if (IsBinaryType(type)) return "FormattedPicture";
     if (type >= FieldType::Int8s && type <= FieldType::DateTime) return "FormattedField";
@@ -331,8 +335,11 @@ void RDReportObject::AssignDefaultXmlName() {
   RDReportDefinition* report = GetReportDefinition();
   if (!report) return;
   RDXmlTag& tag = *GetXmlTag();
-  tag.name = report->settings.xmlNamesFromObjects ? MakeUniqueXmlName(*report, xmlKindWord(), IsFieldObject())
-                                                  : formattedXmlName();
+  tag.name = report->settings.xmlNamesFromObjects
+                 ? MakeUniqueXmlName(*report, xmlKindWord(), showsField(*this))
+                 : formattedXmlName();
+  if (tag.name.empty())  // The field's own name is nothing but signs.
+    tag.name = MakeUniqueXmlName(*report, resourceText(textId::fieldElement), false);
   AddXmlName(*report, tag.name);
   if (GetSection()->suppressXmlTags || GetSection()->GetArea()->suppressXmlTags || IsDrawingObject() ||
       IsOleObject() || IsAnalysisObject())

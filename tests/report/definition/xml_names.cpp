@@ -1,6 +1,8 @@
 #include "report/definition/xml_names.h"
 
 #include "report/bands/bands_report.h"
+#include "report/objects/blob_object.h"
+#include "support/format_pages.h"
 
 using namespace vr;
 
@@ -61,5 +63,30 @@ TEST_CASE("All parts of a report are named for XML") {
     ClearXmlNames(report.definition());
     CHECK(names() == "      ");
     CHECK(IsXmlNameFree(report.definition(), "Border"));
+  }
+}
+
+TEST_CASE("An object that shows a field is named after it, or after what kind of value that has") {
+  const struct {
+    bool fromObjects;
+    std::vector<std::string> names;
+  } cases[] = {
+      {false, {"FormattedPicture", "FormattedField", "FormattedField", "FormattedField"}},
+      {true, {"Orders.Photo", "Orders.Id", "Field", "Field_1"}},  // the last two are called "%" and "#"
+  };
+  for (auto& c : cases) {
+    FormatReport report;
+    report.definition().settings.xmlNamesFromObjects = c.fromObjects;
+    report.add(std::make_unique<RDBlobFieldObject>(&report.details(), &report.field("Orders.Photo")));
+    report.addField("Orders.Id");
+    for (const char* name : {"%", "#"})
+      report.add(
+          std::make_unique<RDFieldObject>(&report.details(), &report.addFormula(name, "1"), report.font()));
+    for (int pass = 0; pass < 2; ++pass) {
+      AssignXmlNames(report.definition());
+      std::vector<std::string> names;
+      for (auto& object : report.details().GetObjects()) names.push_back(object->GetXmlTag()->name);
+      CHECK(names == c.names);
+    }
   }
 }
