@@ -79,7 +79,7 @@ constexpr NamedEncoding kNamedEncodings[] = {
     {"windows-", 0, true}, {"cp", 0, true},      {"gb18030", 54936},
     {"gb2312", 936},       {"gbk", 936},         {"big5", 950},
     {"shift_jis", 932},    {"euc-jp", 51932},    {"euc-kr", 949},
-    {"koi8-r", 20866},     {"koi8-u", 21866},
+    {"koi8-r", 20866},     {"koi8-u", 21866},    {"tis-620", 874},
 };
 
 uint32_t codePageNamed(std::string_view name) {

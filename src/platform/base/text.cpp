@@ -24,7 +24,9 @@ constexpr uint32_t kLatin1 = 28591;
 constexpr struct {
   uint32_t codePage;
   const char* name;
-} kNamedConverters[] = {{20127, "US-ASCII"}, {kLatin1, "ISO-8859-1"}, {51932, "EUC-JP"}, {65001, "UTF-8"}};
+} kNamedConverters[] = {{20127, "US-ASCII"},    {kLatin1, "ISO-8859-1"}, {28600, "ISO-8859-10"},
+                        {28601, "ISO-8859-11"}, {28604, "ISO-8859-14"},  {51932, "EUC-JP"},
+                        {65001, "UTF-8"}};
 
 class Converter {
  public:

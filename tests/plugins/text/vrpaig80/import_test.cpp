@@ -193,6 +193,10 @@ TEST_CASE("HTML gives its text") {
        "x|•\ta|•\tb|3.\tc|•\td|4.\t|5.\te|f"},
       // bytes of old files
       {"<meta charset='iso-8859-2'><p>za\xBF", "zaż"},
+      {"<meta charset='iso-8859-10'><p>\xAA", "Š"},
+      {"<meta charset='iso-8859-11'><p>\xA1", "ก"},
+      {"<meta charset='tis-620'><p>\xA1", "ก"},
+      {"<meta charset='iso-8859-14'><p>\xA1", "Ḃ"},
       {"caf\xE9 \x80", "café €"},
       {"<meta charset=utf-8>a\xC0 ż", "a\uFFFD ż"},
       {{"\xFF\xFE<\0p\0>\0\x7C\x01", 10}, "ż"},
