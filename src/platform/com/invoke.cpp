@@ -69,7 +69,7 @@ class Arguments {
     for (uint32_t i = 0; i < inputs_; ++i) {
       const Arg& arg = declared_[i];
       VARIANT* from = given_[i];
-      if (from && ((from->vt == arg.type && !arg.ref) ||
+      if (from && ((from->vt == arg.type && !arg.ref && isRead(arg)) ||
                    (arg.type == VT_VARIANT && !isMissing(*from) && !isVariableWithValue(*from))))
         slots_[i] = *from;
       else if (HRESULT h = !from || isMissing(*from) ? omit(i) : convert(i, *from); failed(h))
@@ -166,12 +166,12 @@ class Arguments {
   }
 
   // Gives the method the client's value in the declared type. An object is asked for its interface even where
-  // the types agree.
+  // the types agree. What the method only writes gets a place of ours: handBack frees what the client's holds.
   HRESULT convert(uint32_t i, const VARIANT& from) {
     const Arg& arg = declared_[i];
     VarType base = arg.type & ~VT_BYREF;
     const Type* wanted = interfaceOf(arg);
-    if (from.vt == arg.type && (!wanted || !(arg.flags & ArgIn))) {
+    if (from.vt == arg.type && !wanted && isRead(arg)) {
       slots_[i] = from;
       return S_OK;
     }

@@ -159,6 +159,19 @@ TEST_CASE("A range is handed out with its flags, and an open end as the other on
   CHECK(proxy->GetNthCurrentRange(1, &start, &end, nullptr) == E_POINTER);
   CHECK(proxy->GetNthCurrentRange(1, &start, &end, &info) == S_OK);
   CHECK((start.dblVal == 3 && end.dblVal == 3 && info == vrRangeNoUpperBound));
+
+  // A script's variable lets go of what it held.
+  Variant variable = parameter.get(), filled;
+  filled.vt = VT_BYREF | VT_VARIANT;
+  filled.pvarVal = &variable;
+  const auto holders = [&] {
+    parameter.get()->AddRef();
+    return parameter.get()->Release();
+  };
+  const uint32_t before = holders();
+  CHECK(parameter.call("GetNthCurrentRange", {1, filled, Variant(), Variant()}) == S_OK);
+  CHECK(variable.dblVal == 3);
+  CHECK(holders() == before - 1);
 }
 
 TEST_CASE("The group of a parameter is saved with the report, and no host hears of it") {
