@@ -1,6 +1,7 @@
 #include "database/access/server_files.h"
 
 #include <algorithm>
+#include <span>
 
 #include "database/access/file_location.h"
 #include "database/access/registry/connection_text.h"
@@ -13,13 +14,17 @@ namespace vr {
 namespace {
 
 // Drivers whose "server" can be a file: a SQLite database, or the definition of cubes.
-constexpr std::string_view kDriversOfFiles[] = {"XQSODBC.DLL", "XQSADO.DLL", kOlapOutlineDriver,
-                                                kOlapServerDriver};
+constexpr std::string_view kSqlDrivers[] = {"XQSODBC.DLL", "XQSADO.DLL"},
+                           kCubeDrivers[] = {kOlapOutlineDriver, kOlapServerDriver};
 constexpr char kFileBackEnd[] = "SQLite", kDatabaseKey[] = "Database";
 
-bool mayReadServerFile(std::string_view driverName) {
-  return std::ranges::any_of(kDriversOfFiles,
+bool isAmong(std::span<const std::string_view> drivers, std::string_view driverName) {
+  return std::ranges::any_of(drivers,
                              [&](std::string_view name) { return DBDriverNamesMatch(driverName, name); });
+}
+
+bool mayReadServerFile(std::string_view driverName) {
+  return isAmong(kSqlDrivers, driverName) || isAmong(kCubeDrivers, driverName);
 }
 
 // Nothing when there is no data source of that name.
@@ -104,6 +109,10 @@ void DBLocateMovedServerFile(DBConnectionRecord& connection, const DBTableRecord
   const std::optional<LocatedFile> file =
       locateServerFile(table, connection.storedServerPaths, connection.reportFolder);
   if (file && file->found != file->path) DBLocateServerFiles(connection);
+}
+
+bool DBLiesInSqliteFile(const DBTableRecord& table) {
+  return isAmong(kSqlDrivers, table.driverName) && fileExists(serverFileOf(table));
 }
 
 DBGlobalBuffer DBWithStoredServerPath(const DBConnectionRecord& connection, const DBGlobalBuffer& buffer) {

@@ -13,6 +13,7 @@ namespace vr {
 void DBLocateServerFiles(DBConnectionRecord&);
 // The same, but only when the file of that table is no longer where it was found last.
 void DBLocateMovedServerFile(DBConnectionRecord&, const DBTableRecord&);
+bool DBLiesInSqliteFile(const DBTableRecord&);
 // A table's connect buffer as it is stored: with the path by which the report calls the file.
 DBGlobalBuffer DBWithStoredServerPath(const DBConnectionRecord&, const DBGlobalBuffer&);
 

@@ -5,6 +5,7 @@
 #include "database/access/file_location.h"
 #include "database/access/registry/driver_names.h"
 #include "database/access/registry/session.h"
+#include "database/access/server_files.h"
 #include "framework/app/message.h"
 #include "framework/base/path.h"
 #include "framework/base/text.h"
@@ -99,9 +100,13 @@ static bool comeAsThemselves(const DBTableRecord& a, const DBTableRecord& b) {
 
 bool DBTablesOnSameServer(const DBTableRecord& a, const DBTableRecord& b) {
   if (!a.isServerTable || !b.isServerTable || !a.logOn || !b.logOn) return false;
-  return DBDriverNamesMatch(a.driverName, b.driverName) &&
-         DBSameConnection({*a.logOn, a.connectBuffer.get()}, {*b.logOn, b.connectBuffer.get()},
-                          comeAsThemselves(a, b) ? DBLogOnMatch::User : DBLogOnMatch::Database);
+  if (!DBDriverNamesMatch(a.driverName, b.driverName)) return false;
+  const DBConnectionTexts first = {*a.logOn, a.connectBuffer.get()},
+                          second = {*b.logOn, b.connectBuffer.get()};
+  if (!DBSameConnection(first, second, DBLogOnMatch::Database)) return false;
+  // A SQLite file has no users. A table that has moved there may still name the one of its former server.
+  return !comeAsThemselves(a, b) || DBSameConnection(first, second, DBLogOnMatch::User) ||
+         DBLiesInSqliteFile(a);
 }
 
 ErrorCode DBTableGetIndex(const DBTableRecord& table, uint16_t number, const DBIndexRecord*& index) {

@@ -207,6 +207,15 @@ TEST_CASE_FIXTURE(OpeningTest, "SQLite files whose names differ in letter case a
   CHECK(DBCanOpenServerTable(report, small) == 0);
 }
 
+TEST_CASE_FIXTURE(OpeningTest, "Tables of one SQLite file are joined, whatever users they name") {
+  SqliteDatabase(folder / "shop.db").execute("CREATE TABLE small(id INTEGER); CREATE TABLE big(id INTEGER)");
+  const DBTableRecord& small = addServerTable({"xqsodbc", {{.serverName = folder / "shop.db"}}}, "small");
+  const DBTableRecord& big =
+      addServerTable({"xqsodbc", {{.serverName = folder / "shop.db", .userId = "ann"}}}, "big");
+  CHECK(small.session != big.session);
+  CHECK(DBTablesOnSameServer(small, big));
+}
+
 TEST_CASE_FIXTURE(OpeningTest,
                   "A PostgreSQL table keeps its comment, and its session never stands in for a password") {
   useRegistryFiles(folder / "user.txt", folder / "machine.txt");
