@@ -9,6 +9,7 @@
 #include <QStyledItemDelegate>
 #include <QTextDocument>
 #include <QToolTip>
+#include <utility>
 
 #include "platform/window/scroll.h"
 
@@ -41,6 +42,7 @@ class ItemDelegate : public QStyledItemDelegate {
     quietly(*made, [&] { line->setText(i.data().toString()); });
     peer_.editor = made;
     editing_ = i;
+    isTold_ = false;
     const bool mayEdit = peer_.mayEdit(i);
     if (mayEdit && made->widget && editing_ == i) return line;  // Who was asked may have deleted the item.
     made->destroy();
@@ -51,7 +53,7 @@ class ItemDelegate : public QStyledItemDelegate {
   }
   void setModelData(QWidget* w, QAbstractItemModel*, const QModelIndex& i) const override {
     std::string text = fromQt(qobject_cast<QLineEdit*>(w)->text());
-    peer_.edited(i, &text);
+    tell(i, &text);
   }
   void updateEditorGeometry(QWidget* w, const QStyleOptionViewItem& o, const QModelIndex& i) const override {
     QRect text = peer_.placeOf(i, ItemPart::Text), row = o.rect;
@@ -84,7 +86,7 @@ class ItemDelegate : public QStyledItemDelegate {
     auto field = peer_.editor.lock();
     if (!field || !field->widget) return;
     if (cancel)
-      peer_.edited(editing_, nullptr);
+      tell(editing_, nullptr);
     else
       emit commitData(field->widget);
     if (field->widget) emit closeEditor(field->widget, NoHint);
@@ -111,9 +113,19 @@ class ItemDelegate : public QStyledItemDelegate {
   }
 
  private:
+  // Once for each editor. Whoever hears of it may move on to another item, and the toolkit commits again then.
+  void tell(const QModelIndex& i, const std::string* text) const {
+    if (!std::exchange(isTold_, true)) peer_.edited(i, text);
+  }
+
   ItemViewPeer& peer_;
   mutable QPersistentModelIndex editing_;
+  mutable bool isTold_ = false;
 };
+
+void ItemViewPeer::endEditing() {
+  delegate_->close(/*cancel=*/false);
+}
 
 void ItemViewPeer::show(QAbstractItemView* v) {
   view_ = v;

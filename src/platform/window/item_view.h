@@ -37,6 +37,7 @@ struct ItemViewPeer : Peer {
   // The text is null if the edit was given up.
   virtual void edited(const QModelIndex&, const std::string*) = 0;
   HWND editControl() const;  // 0: nothing is edited
+  void endEditing();         // takes the text, as another click does
 
   ItemPart partAt(const QModelIndex&, QPoint) const;
   QRect placeOf(const QModelIndex&, ItemPart) const;

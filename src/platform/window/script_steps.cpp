@@ -174,7 +174,9 @@ void composeText(const std::string& text, const std::string& shownBefore, int re
 
 void clickMouse(CWnd& w, Point at, uintptr_t keys, bool twice) {
   if (!clickOn(*Peer::of(&w), {at.x, at.y, at.x + 1, at.y + 1}, keys, twice) || !(keys & MK_RBUTTON)) return;
-  QWidget* to = Peer::of(&w)->client;
+  const Peer* const clicked = Peer::of(&w);
+  if (!clicked) return;  // The click has closed the window.
+  QWidget* to = clicked->client;
   const QPoint place(at.x, at.y);
   QContextMenuEvent e(QContextMenuEvent::Mouse, place, to->mapToGlobal(place));
   throughToolkit([&] { QApplication::sendEvent(to, &e); });

@@ -208,7 +208,8 @@ struct TreePeer : ItemViewPeer {
     NMTREEVIEW n{{}, action, told(from), told(to), {}};
     bool refused = notifyParent(n, TVN_SELCHANGING);
     if (!object || (refused && !insist)) return false;
-    if (goal && !(to = reveal(goal))) return false;
+    endEditing();  // The toolkit would do so half-way, when the items must stay.
+    if (!object || (goal && !(to = reveal(goal)))) return false;
     if ((from = caret())) mark(*from, false);  // Whoever was asked may have moved it.
     // A row at the edge does not move when it is clicked, for a second click is meant for it, too.
     tree->setAutoScroll(action == TVC_BYKEYBOARD || !isInSight(to));

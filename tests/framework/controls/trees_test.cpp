@@ -182,22 +182,34 @@ TEST_CASE("an owner may change the tree while it is asked") {
     uint32_t question;
     std::function<void(TreeStage&)> act;
     const char *keys, *selected;
+    int asked;
   } cases[] = {
-      {QM_TREE_BEGIN_LABEL_EDIT, [](TreeStage& s) { s.tree.DeleteItem(s.item("Apple")); }, "{F2}", "Pear*"},
-      {QM_TREE_SEL_CHANGING, [](TreeStage& s) { s.tree.SelectItem(s.item("Bread")); }, "{Down}", "Pear*"},
-      {QM_TREE_SEL_CHANGING, [](TreeStage& s) { s.tree.DeleteItem(s.item("Pear")); }, "{Down}", "Apple*"},
+      {QM_TREE_BEGIN_LABEL_EDIT, [](TreeStage& s) { s.tree.DeleteItem(s.item("Apple")); }, "{F2}", "Pear*", 1},
+      {QM_TREE_END_LABEL_EDIT,
+       [](TreeStage& s) { s.tree.DeleteItem(s.item("Apple")); },
+       "{F2}Plum{Enter}",
+       "Pear*",
+       1},
+      {QM_TREE_END_LABEL_EDIT,
+       [](TreeStage& s) { s.tree.SelectItem(s.item("Pear")); },
+       "{F2}Plum{Escape}",
+       "Pear*",
+       1},
+      {QM_TREE_SEL_CHANGING, [](TreeStage& s) { s.tree.SelectItem(s.item("Bread")); }, "{Down}", "Pear*", 2},
+      {QM_TREE_SEL_CHANGING, [](TreeStage& s) { s.tree.DeleteItem(s.item("Pear")); }, "{Down}", "Apple*", 1},
   };
   for (auto& c : cases) {
     INFO(std::string(c.keys));
     TreeStage stage(false, "editlabels");
     stage.play(userSteps("Apple"));
-    bool isFirst = true;
+    int asked = 0;
     stage.describe = [&](const Msg& m) {
-      if (m.id == c.question && std::exchange(isFirst, false)) c.act(stage);
+      if (m.id == c.question && ++asked == 1) c.act(stage);
       return std::string();
     };
     stage.play(userSteps(c.keys));
     CHECK(stage.selection() == c.selected);
+    CHECK(asked == c.asked);
     CHECK_FALSE(stage.tree.GetEditControl());
   }
 }
