@@ -1,5 +1,6 @@
 #include "automation/database/log_ons.h"
 
+#include "automation/database/given_file.h"
 #include "database/access/registry/driver_names.h"
 #include "errors.h"
 #include "platform/com/live_objects.h"
@@ -17,14 +18,16 @@ Status ClientLogOn(const DBClientLogOn& wanted, DBSessionHandle& session) {
     return E_INVALIDARG;
   DBClientLogOn client = wanted;
   client.mayPrompt = false;
+  client.logOn.serverName = GivenServer(client.driverName, client.logOn.serverName);
   if (isServerDriver(client.driverName)) return DBLogOnServerByName(client, session);
   const DBServerLogOn& logOn = client.logOn;
   return DBLogOnFileServer(client.driverName,
                            {logOn.serverName, logOn.database, logOn.userId, logOn.password});
 }
 
-Status ClientLogOff(const DBClientLogOn& client) {
+Status ClientLogOff(DBClientLogOn client) {
   if (client.driverName.empty() || client.logOn.serverName.empty()) return E_INVALIDARG;
+  client.logOn.serverName = GivenServer(client.driverName, client.logOn.serverName);
   return isServerDriver(client.driverName) ? DBLogOffServerByName(client.driverName, client.logOn)
                                            : DBLogOffFileServer(client.driverName);
 }

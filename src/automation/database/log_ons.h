@@ -10,7 +10,7 @@ bool isServerDriver(std::string_view name);  // of databases or of cubes
 // A file driver keeps its log-on itself; the session is then kNoSession. Nobody is asked for anything: a
 // refusal answers what the driver says. Without a driver's name, E_INVALIDARG.
 Status ClientLogOn(const DBClientLogOn&, DBSessionHandle&);
-Status ClientLogOff(const DBClientLogOn&);
+Status ClientLogOff(DBClientLogOn);
 // The information is the number of a LiveObject. Drivers of files need none.
 Status ClientLogOnWithPrivateInfo(const std::string& driverName, const VARIANT& privateInfo);
 

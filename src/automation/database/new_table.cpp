@@ -1,5 +1,6 @@
 #include "automation/database/new_table.h"
 
+#include "automation/database/given_file.h"
 #include "automation/database/log_ons.h"
 #include "automation/parameters/current_values.h"
 #include "automation/parameters/parameter_values.h"
@@ -83,13 +84,17 @@ Status AddTable(DBDatabaseDefinitionProxy& proxy, NewTable table) {
   const bool onServer = table.logOn && isServerDriver(table.logOn->driverName);
   if (table.logOn && !onServer)
     if (auto s = logOnToFiles(*table.logOn)) return s;
-  const ErrorCode failure =
-      onServer ? addServerTable(proxy, table)
-               : database.AddTableAtLocation({table.location, table.subLocation, table.connectText});
+  const std::string given = onServer ? table.logOn->logOn.serverName : table.location;
+  const std::string path =
+      onServer ? GivenServer(table.logOn->driverName, given) : GivenFile(database, given);
+  const ErrorCode failure = onServer
+                                ? addServerTable(proxy, table)
+                                : database.AddTableAtLocation({path, table.subLocation, table.connectText});
   if (failure) {
     proxy.ReleaseRecordSets();
     return failure;
   }
+  KeepGivenPath(database, path, given);
   if (auto e = report.GetFieldManager().SyncDatabaseParameters(/*resolveLinks=*/true)) return e;
   values.Take(table.parameters.value_or(DBParamList()));
   proxy.TellTablesChanged();

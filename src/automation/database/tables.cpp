@@ -1,5 +1,6 @@
 #include "automation/database/tables.h"
 
+#include "automation/database/given_file.h"
 #include "automation/database/new_table.h"
 #include "automation/database/table_data.h"
 #include "automation/database/table_fields.h"
@@ -87,15 +88,19 @@ Status CMDatabaseTable::SetLocation(Ready ready, const RequiredText& location) {
 Status CMDatabaseTable::SetTableLocation(Ready, std::string location, std::string subLocation,
                                          std::string connection) {
   if (location.empty()) return E_INVALIDARG;
-  // A number that leads to no record set, such as one from a stored report.
-  if (DBDriverInfo driver; !database().GetTableDllInfo(place_, driver) && DBIsRecordSetDriver(driver.file) &&
-                           location.starts_with("0x") && !LiveObject::Find(location))
-    return E_INVALIDARG;
+  const std::string given = location;
+  if (DBDriverInfo driver; !database().GetTableDllInfo(place_, driver)) {
+    // A number that leads to no record set, such as one from a stored report.
+    if (DBIsRecordSetDriver(driver.file) && location.starts_with("0x") && !LiveObject::Find(location))
+      return E_INVALIDARG;
+    if (!driver.onServer) location = GivenFile(database(), given);
+  }
   const std::vector<uint16_t> places = physicalTablesOf(database(), place_);
   if (places.size() != 1) return QMSetError(error::notSupported);
   if (auto e = vr::SetTableLocation(*document()->GetReportDefinition(), places.front(),
-                                    {std::move(location), std::move(subLocation), std::move(connection)}))
+                                    {location, std::move(subLocation), std::move(connection)}))
     return e;
+  KeepGivenPath(database(), location, given);
   proxy().TellTablesMoved();
   return {};
 }

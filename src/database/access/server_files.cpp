@@ -96,6 +96,8 @@ void DBLocateServerFiles(DBConnectionRecord& connection) {
   if (connection.reportFolder.empty()) return;
   const std::map<std::string, std::string> before = std::exchange(connection.storedServerPaths, {});
   for (const auto& table : connection.Tables()) {
+    if (const auto given = before.find(table->GetFullPath()); !table->isServerTable && given != before.end())
+      connection.storedServerPaths.insert(*given);
     const std::optional<LocatedFile> file = locateServerFile(*table, before, connection.reportFolder);
     if (!file) continue;
     if (!sameStoredPath(file->found, file->path)) table->session = kNoSession;

@@ -93,8 +93,12 @@ void DBKeepFoundFiles(DBConnectionRecord& connection, const std::string& newFold
     const std::string stored = table->GetFullPath(), path = kept(stored);
     if (path != stored) table->SetFullPath(path);
   }
-  std::erase_if(connection.storedServerPaths,
-                [&](const auto& file) { return kept(file.second) != file.second; });
+  std::erase_if(connection.storedServerPaths, [&](const auto& file) {
+    const auto& [path, stored] = file;
+    // A report without a file has found it from the folder in which a program was.
+    const bool isFromProgram = connection.reportFolder.empty() && isRelative(stored);
+    return isFromProgram ? !sameFile(findStoredFile(stored, newFolder), path) : kept(stored) != stored;
+  });
 }
 
 void DBCopyTableLocation(const DBTableRecord& from, DBTableRecord& to) {

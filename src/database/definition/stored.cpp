@@ -38,9 +38,13 @@ void transferBeginning(Stream& stream, DBStoredSettings& settings, Header& heade
 
 DBTableRecord copyToStore(const DBConnectionRecord& connection, const DBTableRecord& table) {
   DBTableRecord copy = table;
-  if (!copy.logOn) return copy;
-  const auto named = connection.storedServerPaths.find(copy.logOn->serverName);
-  if (named != connection.storedServerPaths.end()) copy.logOn->serverName = named->second;
+  const auto& stored = connection.storedServerPaths;  // Also those of data files that a program has named.
+  if (!copy.isServerTable)
+    if (const auto named = stored.find(copy.GetFullPath()); named != stored.end())
+      copy.SetFullPath(named->second);
+  if (copy.logOn)
+    if (const auto named = stored.find(copy.logOn->serverName); named != stored.end())
+      copy.logOn->serverName = named->second;
   return copy;
 }
 

@@ -1,0 +1,55 @@
+#include <filesystem>
+
+#include "client/Application.h"
+#include "client/Database.h"
+#include "client/DatabaseTables.h"
+#include "client/Section.h"
+#include "client/Sections.h"
+#include "support/folder.h"
+#include "support/hosted_report.h"
+#include "support/xbase_tables.h"
+
+using namespace vr;
+namespace fs = std::filesystem;
+
+// Each folder has files of these names.
+TEST_CASE("A relative path of a new report's table counts from the program's folder, wherever both go then") {
+  const fs::path before = fs::current_path();
+  const TestFolder folder;
+  const auto fill = [&](const std::string& name) {
+    fs::create_directory(folder / name);
+    const std::string database = folder / (name + "/shop.db");
+    outputOf({"sqlite3", database, "DROP TABLE IF EXISTS t; CREATE TABLE t(k CHAR(8))"});
+    outputOf({"sqlite3", database, "INSERT INTO t VALUES ('" + name + "')"});
+    writeXBaseTable(folder / (name + "/t.dbf"), {"K C(8)", {name}});
+  };
+  for (const char* name : {"here", "there"}) fill(name);
+  const client::Application application = client::Application::create();
+  const auto shown = [&](const std::string& path) {
+    return pagesOf(documentOf(application.OpenReport(folder / path).get()));
+  };
+
+  for (const bool onServer : {false, true}) {
+    CAPTURE(onServer);
+    fs::current_path(folder / "here");
+    const client::Report report = application.NewReport();
+    const client::DatabaseTables tables = report.Database().Tables();
+    if (onServer)
+      tables.Add("t", {}, {}, {}, "XQSODBC.DLL", "shop.db");
+    else
+      tables.Add("t.dbf");
+    report.Sections()["D"].AddFieldObject("{t.k}", 0, 0);
+    fs::current_path(folder / "there");
+    CHECK(pagesOf(documentOf(report.get())) == "here");
+    report.Save(folder / "here/beside.rpt");
+    report.Save(folder / "there/elsewhere.rpt");
+    CHECK(shown("here/beside.rpt") == "here");
+    CHECK(shown("there/elsewhere.rpt") == "here");
+
+    fs::remove_all(folder / "copy");
+    fs::copy(folder / "here", folder / "copy");
+    fill("copy");
+    CHECK(shown("copy/beside.rpt") == "copy");
+  }
+  fs::current_path(before);
+}
