@@ -1,4 +1,4 @@
-// Reports over a data file, whose driver has an index for each column.
+// Reports over a data file and over a database, which have an index for each column.
 #include "chance.h"
 #include "client/Application.h"
 #include "client/Area.h"
@@ -8,6 +8,7 @@
 #include "client/RunningTotalFieldDefinitions.h"
 #include "client/Section.h"
 #include "orders/report_parts.h"
+#include "random_parts.h"
 #include "support/folder.h"
 #include "support/hosted_report.h"
 #include "support/seeds.h"
@@ -45,9 +46,25 @@ std::string anyRow(int id, Chance& chance) {
   return row + (chance.oneIn(2) ? "|north" : "|South") + (chance.oneIn(2) ? "|true" : "|false");
 }
 
-Report design(const Application& application, const std::string& file, uint32_t seed) {
+// The table "t", with an index for each column.
+std::string statementsFor(const std::vector<std::string>& rows) {
+  std::string statements =
+      "CREATE TABLE t(ID INT, PIECES INT, PRICE DOUBLE, DAY DATE, REGION VARCHAR(6), PAID BOOLEAN);";
+  for (const char* column : {"ID", "PIECES", "PRICE", "DAY", "REGION", "PAID"})
+    statements += std::string("CREATE INDEX by_") + column + " ON t(" + column + ");";
+  for (std::string row : rows) {
+    for (size_t at = 0; (at = row.find('|', at)) != row.npos; at += 3) row.replace(at, 1, "','");
+    for (size_t at; (at = row.find("'NULL'")) != row.npos;) row.replace(at, 6, "NULL");
+    statements += "INSERT INTO t VALUES('" + row + "');";
+  }
+  return statements;
+}
+
+using AddTable = std::function<void(const Report&)>;
+
+Report design(const Application& application, const AddTable& addTable, uint32_t seed) {
   const Report report = newReport(application, "List");
-  report.Database().Tables().Add(file);
+  addTable(report);
   Chance chance(seed);
   const auto fieldOf = [&](const Column& column) {
     return report.Database().Tables()[1].Fields().GetItemByName(column.name);
@@ -78,22 +95,40 @@ Report design(const Application& application, const std::string& file, uint32_t 
   return report;
 }
 
-}  // namespace file_order
-
-TEST_CASE("Records come in the order of their file, whether an index helps to select and sort them or not") {
-  const TestFolder folder;
-  XBaseTable table{"ID N(4,0); PIECES N(4,0); PRICE N(8,2); DAY D; REGION C(6); PAID L", {}};
-  Chance chance(1);
-  for (int id = 1; id <= 30; ++id) table.rows.push_back(file_order::anyRow(id, chance));
-  writeXBaseTable(folder / "t.dbf", table);
-  const client::Application application = client::Application::create();
+void checkOrder(const AddTable& addTable) {
+  const Application application = Application::create();
   forEachSeed(seedsUpTo(60), [&](uint32_t seed) {
     std::string words[2];
     for (const bool usesIndex : {false, true}) {
-      const client::Report report = file_order::design(application, folder / "t.dbf", seed);
+      const Report report = design(application, addTable, seed);
       report.setUseIndexForSpeed(usesIndex);
       words[usesIndex] = pagesOf(documentOf(report.get()));
     }
     CHECK(words[true] == words[false]);
   });
+}
+
+}  // namespace file_order
+
+TEST_CASE("Records come in the order of their table, whether an index helps to select and sort them or not") {
+  std::vector<std::string> rows;
+  Chance chance(1);
+  for (int id = 1; id <= 30; ++id) rows.push_back(file_order::anyRow(id, chance));
+  SUBCASE("A data file") {
+    const TestFolder folder;
+    writeXBaseTable(folder / "t.dbf",
+                    {"ID N(4,0); PIECES N(4,0); PRICE N(8,2); DAY D; REGION C(6); PAID L", rows});
+    file_order::checkOrder(
+        [&](const client::Report& report) { report.Database().Tables().Add(folder / "t.dbf"); });
+  }
+  SUBCASE("SQLite") {
+    const SampleDatabase database(BackEnd::Sqlite, file_order::statementsFor(rows));
+    const auto add = [&](const client::Report& report) {
+      addTable(report, database, "t");
+    };
+    file_order::checkOrder(add);
+    // The driver takes the table for a large one now. There it sorts the few rows that an index finds.
+    database.execute("UPDATE t SET rowid = 3000 WHERE rowid = 30");
+    file_order::checkOrder(add);
+  }
 }

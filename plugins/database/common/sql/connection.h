@@ -165,6 +165,12 @@ class Connection {
   }
   // Has several connections sort a part of the rows each. Null where one connection does as well.
   virtual std::unique_ptr<Rows> streamSorted(const SortedQuery&) { return nullptr; }
+  // The same query of one stored table, but rows that it does not sort come as they lie in the table,
+  // whatever index finds them. Where nothing tells how they lie, it stays as it is. `isSorted`: it ends in an
+  // ORDER BY.
+  virtual std::string inTableOrder(const std::string& query, const Table&, bool /*isSorted*/) {
+    return query;
+  }
   virtual std::unique_ptr<PreparedStatement> prepare(const std::string& query) = 0;
   // Refuses a query that has more parameters than will get a value.
   virtual std::vector<Column> resultColumns(const std::string& query, size_t parameterCount = 0) = 0;

@@ -98,8 +98,20 @@ Connection& Query::beginRead(Access access) {
   return *transaction_.emplace(session_, access);
 }
 
-std::unique_ptr<Rows> Query::stream(Connection& connection) const {
+// The statement as it runs. A report may show how its records lie in the table: where it does not sort them,
+// by running totals and by groups in original order. Only for a single table: rows of several would all have
+// to be sorted before the first one comes.
+std::string Query::textInTableOrder(Connection& connection) const {
   const std::string text = SQLComposeText(parts_, userParts_);
+  const Table& table = select_.tables()[0].table;
+  if (select_.tables().size() > 1 || !table.isStored() || userParts_ != SQLUserParts() ||
+      parts_.select.starts_with(kSelectDistinct) || !parts_.groupBy.body.empty())
+    return text;
+  return connection.inTableOrder(text, table, /*isSorted=*/!parts_.orderBy.body.empty());
+}
+
+std::unique_ptr<Rows> Query::stream(Connection& connection) const {
+  const std::string text = textInTableOrder(connection);
   if (parameters_.empty() && !hasUserText_) {
     if (auto rows = streamDistinct(connection, text)) return rows;
     if (auto rows = streamSorted(connection, text)) return rows;

@@ -63,6 +63,7 @@ class Query {
   auto guarded(Step step);
   Connection& beginRead(Access);
   Access access() const;
+  std::string textInTableOrder(Connection&) const;
   std::unique_ptr<Rows> stream(Connection&) const;
   std::unique_ptr<Rows> streamDistinct(Connection&, const std::string& text) const;
   std::unique_ptr<Rows> streamSorted(Connection&, const std::string& text) const;

@@ -55,6 +55,11 @@ constexpr char kSqliteColumns[] = R"(
     AND NOT EXISTS (SELECT 1 FROM pragma_index_list(?1) WHERE origin = 'pk')
   FROM pragma_table_xinfo(?1) WHERE hidden <> 1 ORDER BY cid)";
 
+// Nothing for a table whose rows have no numbers, or hide them behind a column of that name.
+constexpr char kSqliteRowNumbers[] = R"(
+  SELECT 1 FROM pragma_table_list(?1) WHERE schema = 'main' AND type = 'table' AND NOT wr
+    AND NOT EXISTS (SELECT 1 FROM pragma_table_xinfo(?1) WHERE name = '_rowid_' COLLATE NOCASE))";
+
 // A primary key is not always among the indexes: it may be the row's number.
 constexpr char kSqliteIndexes[] = R"(
   SELECT * FROM (
@@ -166,6 +171,15 @@ class SqliteConnection final : public Connection {
     clearParts();
     return nullptr;
   }
+  std::string inTableOrder(const std::string& query, const Table& table, bool isSorted) override {
+    if (catalogRows(kSqliteRowNumbers, 1, {table.name}).empty()) return query;
+    if (isSorted) return query + ", _rowid_";
+    const std::string ordered = query + " ORDER BY _rowid_";
+    // For this order SQLite may read the whole table where an index would do. That pays only for many rows;
+    // few are sorted soon.
+    const bool losesIndex = !plans_.of(query).readsAllRows() && plans_.of(ordered).readsAllRows();
+    return losesIndex && !findsMany(query, table) ? query + " ORDER BY +_rowid_" : ordered;
+  }
   std::vector<Column> resultColumns(const std::string& query, size_t parameterCount) override {
     takeLock();
     const SqliteStatement statement(database_.get(), query);
@@ -228,6 +242,12 @@ class SqliteConnection final : public Connection {
     auto statement = prepare(query);
     statement->run(parameters);
     return statement;
+  }
+
+  // More than a twentieth of the table's rows.
+  bool findsMany(const std::string& query, const Table& table) {
+    const std::string twentieth = "(SELECT max(_rowid_) / 20 FROM " + quoteTable(table) + ')';
+    return ask("SELECT 1 FROM (" + query + ") LIMIT 1 OFFSET " + twentieth, {})->next();
   }
 
   void open(const std::string& name, int flags = 0) {

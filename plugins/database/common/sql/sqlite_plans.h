@@ -11,6 +11,7 @@ struct SqlitePlan {
 
   bool sortsRows() const { return lastStep == "USE TEMP B-TREE FOR ORDER BY"; }  // No index gives the order.
   bool seeksRepeatedRows() const { return lastStep == "USE TEMP B-TREE FOR DISTINCT"; }
+  bool readsAllRows() const { return firstStep.starts_with("SCAN "); }  // of the table that it reads first
   // Reads this table first, and from its first row to its last.
   bool beginsWithAllRowsOf(const std::string& alias) const { return firstStep == "SCAN " + alias; }
 };

@@ -65,6 +65,25 @@ TEST_CASE("a group of tables gives the rows of the join that a person would writ
   }
 }
 
+TEST_CASE("rows of SQLite come as they lie in their table, whether they have numbers there or not") {
+  const struct {
+    const char *table, *rows;
+  } cases[] = {
+      {"CREATE TABLE t(a int, b int); CREATE INDEX i ON t(a, b)", "2 3 1 "},
+      {"CREATE TABLE t(a int PRIMARY KEY, b int) WITHOUT ROWID", "1 2 3 "},
+      {"CREATE TABLE t(a int, _rowid_ int)", "2 3 1 "},
+  };
+  for (const auto& c : cases) {
+    const SampleDatabase database(BackEnd::Sqlite,
+                                  std::string(c.table) + "; INSERT INTO t VALUES (2, 8), (3, 7), (1, 9)");
+    DriverSession session(database);
+    std::string rows;
+    for (const TextRow& row : DriverRead(session, {storedTable(session, "t")}).rest()) rows += row[0] + " ";
+    INFO(std::string(c.table));
+    CHECK(rows == c.rows);
+  }
+}
+
 TEST_CASE("a join matches columns of different types as a look-up does") {
   constexpr const char* kColumns[] = {"number", "word", "amount", "cash", "done", "day", "at"};
   const struct {
