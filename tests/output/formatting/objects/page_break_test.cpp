@@ -119,8 +119,11 @@ TEST_CASE_FIXTURE(Sheet, "what cannot be cut is not kept, unless it must be") {
   for (RDReportObject* object : {&number, &turned})
     for (bool force : {false, true}) {
       const Ref<FLVariableSnapshot> next = newState();
-      const Piece piece =
-          format(*object, {*reader, context, line / 2, INT32_MAX, 0, nullptr, next.get(), true});
+      const Piece piece = format(*object, {.reader = *reader,
+                                           .measuring = context,
+                                           .bottomLimit = line / 2,
+                                           .pageStateOut = next.get(),
+                                           .noRetry = true});
       SplitRequest split{line / 2, nullptr, next.get(), force};
       bool kept;
       must(piece->Split(kept, split));
@@ -177,7 +180,9 @@ TEST_CASE_FIXTURE(Sheet, "a piece may be cut again, or leave the page") {
   for (Kind kind : kKinds) {
     RDReportObject& object = add(kind, words(7), 1, true);
     const Ref<FLVariableSnapshot> second = newState(), third = newState();
-    const Piece first = format(object, {*reader, context, 4 * line, INT32_MAX, 0, nullptr, second.get()});
+    const Piece first = format(
+        object,
+        {.reader = *reader, .measuring = context, .bottomLimit = 4 * line, .pageStateOut = second.get()});
     for (int lines : {3, 2}) {
       SplitRequest split{lines * line, nullptr, second.get()};
       bool kept;
@@ -187,9 +192,13 @@ TEST_CASE_FIXTURE(Sheet, "a piece may be cut again, or leave the page") {
     CHECK(findSplitState(second.get(), object)->line == 2);
     CHECK(findSplitState(second.get(), object)->offset == 2 * line);
 
-    format(object, {*reader, context, line, INT32_MAX, 0, second.get(), third.get()})
+    format(object, {.reader = *reader,
+                    .measuring = context,
+                    .bottomLimit = line,
+                    .pageStateIn = second.get(),
+                    .pageStateOut = third.get()})
         ->Withdraw(second.get(), third.get());
-    CHECK(drawn(*format(object, {*reader, context, INT32_MAX, INT32_MAX, 0, third.get()})) ==
+    CHECK(drawn(*format(object, {.reader = *reader, .measuring = context, .pageStateIn = third.get()})) ==
           "w003 w004 w005 w006 w007");
   }
 }
