@@ -11,12 +11,14 @@
 namespace vr {
 
 ErrorCode DBSubsetRead::Begin(const DBOpenedDatabase& database, std::span<const DBFieldHandle> handles,
-                              std::unique_ptr<DBSubsetRead>& begun, SQLQueryProgress* progress) {
+                              std::unique_ptr<DBSubsetRead>& begun, SQLQueryProgress* progress,
+                              const DBReportOptions* options) {
   auto read = std::make_unique<DBSubsetRead>();
   read->copy_ = DBDefClone(database);
   DBOpenedDatabase& copy = *read->copy_;
   if (auto e = DBReadBesideOthers(copy)) return e;
   copy.queryProgress = progress;
+  if (options) copy.options = *options;
   copy.options.selectDistinct = copy.options.browseDistinct;
   for (const DBFieldHandle handle : handles)
     if (auto e = read->addColumn(database, handle)) return e;
@@ -78,7 +80,8 @@ ErrorCode DBSubsetRead::GetValue(size_t place, ValueBytes& value) {
 // A server may work for minutes before its next record. Null is visited meanwhile, so that the visitor can
 // stop it.
 ErrorCode DBBrowseValues(DBOpenedDatabase& database, DBFieldHandle handle, uint32_t mostRecords,
-                         const std::function<bool(const ValueBytes&)>& visit, bool& sawAll) {
+                         const std::function<bool(const ValueBytes&)>& visit, bool& sawAll,
+                         const DBReportOptions* options) {
   constexpr uint32_t kTurn = 50;  // milliseconds
   struct VisitorsWait final : SQLQueryProgress {
     explicit VisitorsWait(const std::function<bool(const ValueBytes&)>& visit) : visit(visit) {}
@@ -92,7 +95,7 @@ ErrorCode DBBrowseValues(DBOpenedDatabase& database, DBFieldHandle handle, uint3
   DBResolveDrivers(database.Connection());
   sawAll = false;
   std::unique_ptr<DBSubsetRead> read;
-  if (auto e = DBSubsetRead::Begin(database, {&handle, 1}, read, &wait)) return e;
+  if (auto e = DBSubsetRead::Begin(database, {&handle, 1}, read, &wait, options)) return e;
   for (uint32_t count = 0;; ++count) {
     while (!read->IsNextThere(kTurn))
       if (!visit({})) return 0;

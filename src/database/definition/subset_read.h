@@ -9,9 +9,11 @@ namespace vr {
 class DBSubsetRead {
  public:
   // The handles are those of `database`, whose tables and links must stay as they are while this lives. With
-  // `progress` the caller can stop a server that takes long to begin.
+  // `progress` the caller can stop a server that takes long to begin. `options` take the place of the
+  // report's.
   static ErrorCode Begin(const DBOpenedDatabase& database, std::span<const DBFieldHandle>,
-                         std::unique_ptr<DBSubsetRead>&, SQLQueryProgress* progress = nullptr);
+                         std::unique_ptr<DBSubsetRead>&, SQLQueryProgress* progress = nullptr,
+                         const DBReportOptions* options = nullptr);
 
   // Like DBDefIsNextRecordThere.
   bool IsNextThere(uint32_t milliseconds) const;
@@ -38,6 +40,7 @@ class DBSubsetRead {
 // Visits the column's values in the first records, null ones too, until `visit` answers false. `sawAll` tells
 // whether there are no more records.
 ErrorCode DBBrowseValues(DBOpenedDatabase&, DBFieldHandle, uint32_t mostRecords,
-                         const std::function<bool(const ValueBytes&)>& visit, bool& sawAll);
+                         const std::function<bool(const ValueBytes&)>& visit, bool& sawAll,
+                         const DBReportOptions* options = nullptr);
 
 }  // namespace vr

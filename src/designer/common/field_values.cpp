@@ -159,8 +159,8 @@ bool addStoredValues(const RDDatabaseFieldDefinition& field, DistinctValues& fou
   return true;
 }
 
-ErrorCode readRecords(const RDDatabaseFieldDefinition& field, ReadingLimit& limit, DistinctValues& found,
-                      bool& hasAll) {
+ErrorCode readRecords(const RDDatabaseFieldDefinition& field, const DBReportOptions& options,
+                      ReadingLimit& limit, DistinctValues& found, bool& hasAll) {
   const int32_t most = GetDatabaseOptions().MaxNBrowseValues;
   return DBBrowseValues(
       field.GetDatabaseDefinition()->GetOpenedDatabase(), field.GetFieldHandle(),
@@ -169,28 +169,21 @@ ErrorCode readRecords(const RDDatabaseFieldDefinition& field, ReadingLimit& limi
         if (!value.IsNull()) found.Add(value);
         return !limit.Reached();
       },
-      hasAll);
+      hasAll, &options);
 }
-
-// The caller tells the user of failures, and only of those that remain.
-struct QuietOptions {
-  explicit QuietOptions(DBReportOptions& options) : now(options), before(options) {
-    now.morePrintEngineErrorMessages = false;
-  }
-  ~QuietOptions() { now = before; }
-  DBReportOptions& now;
-  const DBReportOptions before;
-};
 
 // Some drivers cannot leave out equal records of every column, so a second attempt asks for all.
 ErrorCode readColumn(const RDDatabaseFieldDefinition& field, DistinctValues& found, bool& hasAll) {
   ReadingLimit limit;
-  const QuietOptions options(field.GetDatabaseDefinition()->options());
-  const ErrorCode failure = readRecords(field, limit, found, hasAll);
-  if (!failure || failure == error::userCancelled || !options.now.browseDistinct) return failure;
+  // The caller tells the user of failures, and only of those that remain. The report keeps its own options,
+  // since a program may save it while the server works.
+  DBReportOptions options = field.GetDatabaseDefinition()->options();
+  options.morePrintEngineErrorMessages = false;
+  const ErrorCode failure = readRecords(field, options, limit, found, hasAll);
+  if (!failure || failure == error::userCancelled || !options.browseDistinct) return failure;
   found.Clear();
-  options.now.browseDistinct = false;
-  return readRecords(field, limit, found, hasAll);
+  options.browseDistinct = false;
+  return readRecords(field, options, limit, found, hasAll);
 }
 
 ErrorCode addDatabaseValues(const RDDatabaseFieldDefinition& field, FLLiteralStyle style,

@@ -1,5 +1,6 @@
 #include "designer/common/field_values.h"
 
+#include "automation/database/client_shop.h"
 #include "designer/common/browse_field.h"
 #include "designer/common/field_browse_list.h"
 #include "dialogs/list-choice.h"
@@ -10,6 +11,7 @@
 #include "support/stage.h"
 #include "support/test_pch.h"
 #include "support/test_report.h"
+#include "support/timed_work.h"
 
 using namespace vr;
 
@@ -35,6 +37,26 @@ void addCodes(const TestReport& report) {
 }
 
 }  // namespace
+
+TEST_CASE("A report keeps its options while a server looks for values, when a program may save it") {
+  const KeptOptions kept;
+  GetDatabaseOptions().BrowseTimeout = 900;  // milliseconds
+  const SampleDatabase endless(BackEnd::Sqlite,
+                               "CREATE VIEW late AS WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 "
+                               "FROM n) SELECT count(*) AS id FROM n");
+  const TestReport report;
+  const ClientTables tables(report.document());
+  REQUIRE(tables.add("late", endless) == S_OK);
+  const DBReportOptions own = report.definition().GetDatabaseOptions();
+  int looks = 0;
+  const TimedWork program(10, [&] {
+    ++looks;
+    CHECK(report.definition().GetDatabaseOptions() == own);
+  });
+  BrowsedValues values;
+  static_cast<void>(ReadFieldValues(report.field("late.id"), {}, values));
+  CHECK(looks > 0);
+}
 
 TEST_CASE("A field's different values come in their order") {
   const KeptOptions kept;
