@@ -53,10 +53,11 @@ class StandInPrinter : public DefaultPrinter {
 
  protected:
   // The settings stay those for the missing printer: what this one cannot do of them, or has of its own, is
-  // not stored.
+  // not stored. Pages are printed on the other one as soon as it is back.
   std::unique_ptr<CDC> CreateDCOrIC(bool isDC) override {
     const std::optional<DEVMODE> asked = devMode_;
-    std::unique_ptr<CDC> dc = DefaultPrinter::CreateDCOrIC(isDC);
+    const std::optional<PrinterInfo> back = isDC ? FindInstalledPrinter(missing_.device) : std::nullopt;
+    std::unique_ptr<CDC> dc = back ? open(namesOf(back), isDC) : DefaultPrinter::CreateDCOrIC(isDC);
     devMode_ = asked;
     return dc;
   }

@@ -166,7 +166,8 @@ class Arguments {
   }
 
   // Gives the method the client's value in the declared type. An object is asked for its interface even where
-  // the types agree. What the method only writes gets a place of ours: handBack frees what the client's holds.
+  // the types agree. What the method only writes gets a place of ours: handBack frees what the client's
+  // holds.
   HRESULT convert(uint32_t i, const VARIANT& from) {
     const Arg& arg = declared_[i];
     VarType base = arg.type & ~VT_BYREF;

@@ -30,15 +30,17 @@ TEST_CASE("a printer of the system gets one copy, or a file gets it") {
   CHECK(printer->GetDevModeHandle()->copies == 3);
 }
 
-TEST_CASE("a printer that goes while somebody chooses it stays chosen, and another one measures") {
+TEST_CASE(
+    "printers come and go: one that goes while somebody chooses it stays chosen, one that comes prints") {
   PrintPrograms programs;
+  const auto away = CreatePrinterForReport("CUPS", "Photo", "lp:Photo", nullptr, /*strict=*/false);
   using enum printSetupDialog::Id;
   DialogScript(kTemplate)
       .select(kPrinterName, "Label_2")
       .press(kLandscape)
       .step("its list is read again after ten seconds",
             [&](CDialog&) {
-              programs.write("lpstat", "echo Office");
+              programs.write("lpstat", "echo Office; echo Photo");
               std::this_thread::sleep_for(std::chrono::milliseconds(10'100));
               return true;
             })
@@ -51,4 +53,9 @@ TEST_CASE("a printer that goes while somebody chooses it stays chosen, and anoth
   REQUIRE((printer && printer->GetDeviceNames(names, settings)));
   CHECK(names.device == "Label_2");
   CHECK(printer->GetPaperSize() == Size{16839, 11907});
+
+  const auto dc = away->MakeDC();
+  QMDrawContext page(*dc);
+  REQUIRE((page.StartDoc("Orders") && page.StartPage() && page.EndPage() && page.EndDoc()));
+  CHECK(readFile(programs / "arguments").starts_with("-d\nPhoto\n"));
 }
