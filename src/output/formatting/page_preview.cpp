@@ -11,7 +11,7 @@
 #include "framework/print/printer.h"
 #include "output/formatting/formatted_page.h"
 #include "platform/base/units.h"
-#include "platform/draw/metafile.h"
+#include "platform/draw/old_metafile.h"
 #include "report/definition/formatted_report.h"
 #include "report/document/report_document.h"
 
@@ -19,7 +19,8 @@ namespace vr {
 namespace {
 
 constexpr uint32_t kSystemFormat = 0xFFFFFFFF, kMetafilePicture = 3;
-constexpr uint16_t kReduction = 2;  // it is drawn at 50 %
+constexpr uint16_t kReduction = 2;     // it is drawn at 50 %
+constexpr int kMostDotsPerInch = 150;  // of paper: more than file dialogs show, and photos stay small
 
 void append(std::string& to, uint32_t value, int bytes) {
   for (int i = 0; i < bytes; ++i) to += char(value >> 8 * i);
@@ -34,7 +35,7 @@ std::string clipboardBlock(const Metafile& picture, Size frame) {
   for (int32_t word : {int32_t(MM_ANISOTROPIC), MulDiv(frame.cx, INT16_MAX, longest),
                        MulDiv(frame.cy, INT16_MAX, longest), 0})
     append(block, uint32_t(word), 2);
-  return block + picture.oldFormat();
+  return block + writeOldMetafile(picture, kMostDotsPerInch);
 }
 
 }  // namespace

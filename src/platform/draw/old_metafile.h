@@ -13,7 +13,8 @@
 namespace vr {
 
 std::optional<Metafile> readOldMetafile(std::string_view bytes, Size hundredthsOfMillimetre);
-std::string writeOldMetafile(const Metafile&);
+// Pictures with more dots for each inch of the drawing are reduced to so many.
+std::string writeOldMetafile(const Metafile&, std::optional<int> mostDotsPerInch = {});
 
 namespace wmf {
 

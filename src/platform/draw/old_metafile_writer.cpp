@@ -51,7 +51,7 @@ bool hasOneCharSet(const GlyphRun& run) {
 class OldWriter : public RecordingTarget {
  public:
   // Uses as many units an inch as coordinates of 16 bits allow.
-  explicit OldWriter(Size frame) {
+  OldWriter(Size frame, std::optional<int> mostDotsPerInch) : mostDotsPerInch_(mostDotsPerInch) {
     double inches = std::max({frame.cx, frame.cy, 1}) / double(kHundredthsPerInch);
     info_.technology = DeviceInfo::Recording;
     info_.dpiX = info_.dpiY = std::clamp(int(kLargest / inches), 1, 1440);
@@ -121,6 +121,7 @@ class OldWriter : public RecordingTarget {
 
   void picture(const Bitmap& whole, Rect from, const Transform& to, uint32_t operation) override {
     Bitmap bitmap = partOf(whole, from);
+    if (mostDotsPerInch_ && operation == SRCCOPY) bitmap = reduced(std::move(bitmap), to);
     for (int y = 0; y < bitmap.height(); ++y)  // there is nothing half transparent: mix with white
       for (uint32_t *c = bitmap.row(y), *end = c + bitmap.width(); c < end; ++c) {
         uint32_t alpha = *c >> 24;
@@ -142,6 +143,19 @@ class OldWriter : public RecordingTarget {
  private:
   static constexpr uint16_t kPlaces = 4;  // for a pen, a brush, a font, and the next one of them
   enum Kind { PenKind, BrushKind, FontKind, Kinds };
+
+  Bitmap reduced(Bitmap bitmap, const Transform& to) const {
+    const auto most = [&](double units) {
+      return int(std::clamp(std::ceil(units * *mostDotsPerInch_ / info_.dpiX), 1.0, kLargest));
+    };
+    const Rect all{0, 0, bitmap.width(), bitmap.height()};
+    const Rect room{0, 0, std::min(all.right, most(std::hypot(to.a, to.b))),
+                    std::min(all.bottom, most(std::hypot(to.c, to.d)))};
+    if (room == all) return bitmap;
+    const auto small = std::make_shared<Bitmap>(room.right, room.bottom);
+    CDC::onBitmap(small).DrawBitmap(bitmap, room, all);
+    return std::move(*small);
+  }
 
   size_t begin(wmf::Function function) {
     size_t start = bytes_.size();
@@ -259,6 +273,7 @@ class OldWriter : public RecordingTarget {
     end(start);
   }
 
+  const std::optional<int> mostDotsPerInch_;
   std::string bytes_;
   uint32_t longest_ = 0;
   bool used_[kPlaces] = {};
@@ -267,8 +282,8 @@ class OldWriter : public RecordingTarget {
 
 }  // namespace
 
-std::string writeOldMetafile(const Metafile& metafile) {
-  auto target = std::make_shared<OldWriter>(metafile.size());
+std::string writeOldMetafile(const Metafile& metafile, std::optional<int> mostDotsPerInch) {
+  auto target = std::make_shared<OldWriter>(metafile.size(), mostDotsPerInch);
   CDC dc(target);
   dc.PlayMetafile(metafile, {0, 0, dc.GetDeviceCaps(HORZRES), dc.GetDeviceCaps(VERTRES)});
   return target->finish();

@@ -1,10 +1,12 @@
 #include <filesystem>
 
 #include "database/definition/database_definition.h"
+#include "framework/document/summary_info.h"
 #include "model/IReport.h"
 #include "output/content/page_reader_api.h"
 #include "pdf_pages.h"
 #include "platform/draw/bitmap.h"
+#include "platform/draw/metafile.h"
 #include "report/bands/layout_edits.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_template.h"
@@ -109,6 +111,24 @@ TEST_CASE("A logo in the header of each page is stored once") {
   OpenReport(folder.file).printTo(folder.pdf);
   writeFile(folder / "found.txt", outputOf({"pdfimages", "-list", folder.pdf}));
   CHECK(outputOf({"awk", "NR > 2 { printf \"%s %s|\", $1, $11 }", folder / "found.txt"}) == "1 2|2 2|3 2|");
+}
+
+TEST_CASE("A report's preview picture takes no more of a photo than file dialogs show") {
+  constexpr uint32_t kGreen = 0xFF00C000;
+  Photos folder;
+  Bitmap photo(2000, 1000);
+  std::fill_n(photo.row(0), 2000 * 1000, kGreen);
+  folder.save({writePng(photo)}, [](RDBlobFieldObject&) {});
+  OpenReport report(folder.file);
+  report.document().SetSavePreview(true);
+  report.printTo(folder.pdf);
+  const std::string block = report.document().GetSummaryInfo()->GetThumbnail();
+  CHECK(block.size() < 200'000);
+  const auto picture = Metafile::read(std::string_view(block).substr(16), {21000, 29700});
+  REQUIRE(picture);
+  const auto page = std::make_shared<Bitmap>(210, 297);  // a pixel for each millimetre
+  CDC::onBitmap(page).PlayMetafile(*picture, {0, 0, 210, 297});
+  CHECK(std::count(page->row(0), page->row(0) + 210 * 297, kGreen) == doctest::Approx(51 * 25).epsilon(0.05));
 }
 
 TEST_CASE("Pictures of four formats are cropped, grow, and go on at the next page") {
