@@ -56,12 +56,19 @@ bool QMToolTipListBox::PreTranslateMessage(const Msg& m) {
   return CListBox::PreTranslateMessage(m);
 }
 
+// The tip knows a row by its number, which may be that of another row afterwards.
+static bool changesRows(uint32_t message) {
+  return message == LB_ADDSTRING || message == LB_INSERTSTRING || message == LB_DELETESTRING ||
+         message == LB_RESETCONTENT;
+}
+
 intptr_t QMToolTipListBox::OnMessage(const Msg& m) {
   if (m.id == WM_NOTIFY && int32_t(m.code()) == TTN_NEEDTEXTA) {
     OnNeedText(*reinterpret_cast<NMTTDISPINFO*>(m.lParam));
     return 1;
   }
-  if (m.id == WM_MOUSELEAVE || m.id == WM_SHOWWINDOW || m.id == WM_DESTROY) tip_.ForgetTool();
+  if (m.id == WM_MOUSELEAVE || m.id == WM_SHOWWINDOW || m.id == WM_DESTROY || changesRows(m.id))
+    tip_.ForgetTool();
   return CListBox::OnMessage(m);
 }
 

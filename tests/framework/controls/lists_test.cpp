@@ -154,6 +154,15 @@ TEST_CASE("a row that is cut shows all of its text in a tip over it") {
   stage.play(userSteps("{F5}"));
   CHECK_FALSE(tip.IsWindowVisible());
 
+  hover(2);
+  REQUIRE(pumpUntil([&] { return tip.IsWindowVisible(); }));
+  list.InsertString(0, "above");
+  CHECK_FALSE(tip.IsWindowVisible());  // Another row is under the mouse.
+  hover(2);
+  REQUIRE(pumpUntil([&] { return tip.IsWindowVisible(); }));
+  CHECK(tip.GetWindowText() == list.GetText(2));
+  list.DeleteString(0);
+
   const int screen = GetSystemMetrics(SM_CXFULLSCREEN);
   stage.MoveWindow(stage.GetWindowRect().moved({screen - stage.GetWindowRect().right, 0}));
   CHECK(list.ItemTipScreenRect(1).value().right == screen);
