@@ -234,9 +234,12 @@ std::string CFileDialog::GetFileName() const {
   return fs::path(path_).filename();
 }
 
-// A name that is no proper text is shown repaired. Several may look alike then, and the selected one is meant.
+// A name that is no proper text is shown repaired. Several may look alike then, and the selected one is
+// meant.
 const CFileDialog::Entry* CFileDialog::entryShownAs(std::string_view name) const {
-  const auto isShownSo = [&](const Entry& entry) { return repairText(entry.name) == name; };
+  const auto isShownSo = [&](const Entry& entry) {
+    return repairText(entry.name) == name;
+  };
   if (const Entry* entry = selected(); entry && isShownSo(*entry)) return entry;
   const auto found = std::ranges::find_if(entries_, isShownSo);
   return found == entries_.end() ? nullptr : &*found;

@@ -113,7 +113,8 @@ class ItemDelegate : public QStyledItemDelegate {
   }
 
  private:
-  // Once for each editor. Whoever hears of it may move on to another item, and the toolkit commits again then.
+  // Once for each editor. Whoever hears of it may move on to another item, and the toolkit commits again
+  // then.
   void tell(const QModelIndex& i, const std::string* text) const {
     if (!std::exchange(isTold_, true)) peer_.edited(i, text);
   }

@@ -60,6 +60,7 @@ struct TreePeer : ItemViewPeer {
   Caret* caretModel;
   // `pressed` is the item on which the button went down. `clicking` ends when that becomes a drag.
   HTREEITEM dropTarget = 0, pressed = 0;
+  HTREEITEM* goal = nullptr;  // where a key leads, while the toolkit handles it
   bool clicking = false;
   QPoint pressPoint;
   QTimer* editSoon;  // a second click on the caret edits it, unless it becomes a double click
@@ -562,11 +563,21 @@ void Tree::mouseReleaseEvent(QMouseEvent* e) {
 void Tree::mouseDoubleClickEvent(QMouseEvent* e) {
   owner->doubleClick(*e);
 }
+// Whoever hears that the caret moves may delete items. So it moves when the toolkit is done with them.
 void Tree::keyPressEvent(QKeyEvent* e) {
-  if (!owner->key(*e)) QTreeView::keyPressEvent(e);
+  if (owner->key(*e)) return;
+  HTREEITEM goal = 0;
+  owner->goal = &goal;
+  QTreeView::keyPressEvent(e);
+  owner->goal = nullptr;
+  if (goal) owner->moveCaret(owner->items->find(goal), TVC_BYKEYBOARD);
 }
 void Caret::setCurrentIndex(const QModelIndex& i, SelectionFlags) {
-  peer_.moveCaret(peer_.items->at(i), TVC_BYKEYBOARD);
+  TreeNode* const to = peer_.items->at(i);
+  if (!peer_.goal)
+    peer_.moveCaret(to, TVC_BYKEYBOARD);
+  else if (to)
+    *peer_.goal = to->handle;
 }
 }  // namespace
 

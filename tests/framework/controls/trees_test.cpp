@@ -184,19 +184,16 @@ TEST_CASE("an owner may change the tree while it is asked") {
     const char *keys, *selected;
     int asked;
   } cases[] = {
-      {QM_TREE_BEGIN_LABEL_EDIT, [](TreeStage& s) { s.tree.DeleteItem(s.item("Apple")); }, "{F2}", "Pear*", 1},
-      {QM_TREE_END_LABEL_EDIT,
-       [](TreeStage& s) { s.tree.DeleteItem(s.item("Apple")); },
-       "{F2}Plum{Enter}",
-       "Pear*",
+      {QM_TREE_BEGIN_LABEL_EDIT, [](TreeStage& s) { s.tree.DeleteItem(s.item("Apple")); }, "{F2}", "Pear*",
        1},
-      {QM_TREE_END_LABEL_EDIT,
-       [](TreeStage& s) { s.tree.SelectItem(s.item("Pear")); },
-       "{F2}Plum{Escape}",
-       "Pear*",
-       1},
+      {QM_TREE_END_LABEL_EDIT, [](TreeStage& s) { s.tree.DeleteItem(s.item("Apple")); }, "{F2}Plum{Enter}",
+       "Pear*", 1},
+      {QM_TREE_END_LABEL_EDIT, [](TreeStage& s) { s.tree.SelectItem(s.item("Pear")); }, "{F2}Plum{Escape}",
+       "Pear*", 1},
       {QM_TREE_SEL_CHANGING, [](TreeStage& s) { s.tree.SelectItem(s.item("Bread")); }, "{Down}", "Pear*", 2},
       {QM_TREE_SEL_CHANGING, [](TreeStage& s) { s.tree.DeleteItem(s.item("Pear")); }, "{Down}", "Apple*", 1},
+      {QM_TREE_SEL_CHANGING, [](TreeStage& s) { s.tree.DeleteItem(s.item("Pear")); }, "{F2}{Escape}p",
+       "Apple*", 1},
   };
   for (auto& c : cases) {
     INFO(std::string(c.keys));
