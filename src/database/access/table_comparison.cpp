@@ -1,6 +1,7 @@
 #include "database/access/table_comparison.h"
 
 #include <algorithm>
+#include <span>
 
 #include "database/access/file_location.h"
 #include "database/access/registry/driver_names.h"
@@ -84,14 +85,28 @@ class TableRenumbering {
     return true;
   }
 
-  // The link may have used only the first keys of an index that is gone.
+  // The link may have used only the first keys of an index that is gone, or another may begin with the same
+  // fields in another order. That of the link's pairs follows the index.
   bool chooseIndexOn(std::vector<uint16_t> toFields, DBLinkRecord& link) const {
     if (toFields.size() != link.fromFields.size() || toFields.empty() || !renumberFields(toFields))
       return false;
-    const auto found = std::ranges::find_if(now_.indexes, [&](const DBIndexRecord& index) {
+    const auto beginsInOrder = [&](const DBIndexRecord& index) {
       return std::ranges::mismatch(toFields, index.keyFields).in1 == toFields.end();
-    });
+    };
+    const auto beginsWithAll = [&](const DBIndexRecord& index) {
+      return index.keyFields.size() >= toFields.size() &&
+             std::ranges::is_permutation(toFields, std::span(index.keyFields).first(toFields.size()));
+    };
+    auto found = std::ranges::find_if(now_.indexes, beginsInOrder);
+    // Only the last field may match partially, so that one has to stay the last.
+    if (found == now_.indexes.end() && !link.partialMatch)
+      found = std::ranges::find_if(now_.indexes, beginsWithAll);
     if (found == now_.indexes.end()) return false;
+
+    std::vector<uint16_t> fromFields;
+    for (const uint16_t key : std::span(found->keyFields).first(toFields.size()))
+      fromFields.push_back(link.fromFields[size_t(std::ranges::find(toFields, key) - toFields.begin())]);
+    link.fromFields = std::move(fromFields);
     link.SetIndexChoice(uint16_t(found - now_.indexes.begin()));
     if (!link.indexes.empty()) link.indexes = {link.index};
     return true;

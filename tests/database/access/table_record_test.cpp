@@ -196,6 +196,12 @@ TEST_CASE_FIXTURE(LinkedTablesTest,
     DBReplaceTableRecord(report, places, fileTableOf("Places", {"City", "Size"}, {{1}, {0}}));
     CHECK(report.links == DBLinkList{{&orders, {1}, &places, true, 1}});
   }
+  SUBCASE("an index has the fields of the one that is gone in another order") {
+    places.indexes = fileTableOf("Places", {"Zip", "City", "Size"}, {{1, 2}}).indexes;
+    report.links = {{&orders, {1, 2}, &places, true, 0}};
+    DBReplaceTableRecord(report, places, fileTableOf("Places", {"Zip", "City", "Size"}, {{1}, {2, 1}}));
+    CHECK(report.links == DBLinkList{{&orders, {2, 1}, &places, true, 1}});
+  }
   SUBCASE("generated indexes are carried over") {
     places.generatedIndexCount = 1;
     DBReplaceTableRecord(report, places, fileTableOf("Places", {"Size", "City", "Zip"}, {{2}, {1}}));
