@@ -168,7 +168,8 @@ ErrorCode SectionFormatPass::Fitting::format(Object& one, const PFObjectLayout& 
                           .pageCountIsKnown = pass_.pageCountIsKnown,
                           .formatter = &pass_.formatter_};
   if (auto e = piece->Format(dropped, how)) {
-    lacksRoom = QMGetCurrentError()->HasCode(error::gridDoesNotFit);  // also one in a subreport
+    const auto errors = QMGetCurrentError();  // also those of a subreport
+    lacksRoom = errors->HasCode(error::gridDoesNotFit) || errors->HasCode(error::noRoomForBody);
     return QMSetError(error::objectNotFormatted, e);
   }
   if (dropped) {

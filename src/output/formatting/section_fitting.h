@@ -37,7 +37,7 @@ class SectionFormatPass::Fitting {
   Line highestLine;
   bool carriesOver = false, blank = true;
   bool crossesLine = false;  // An object reached below the line in one of the tries.
-  bool lacksRoom = false;    // The try failed because a grid has no room for its first row.
+  bool lacksRoom = false;    // The try failed: a grid or a subreport has no room to begin.
 
  private:
   struct Object {

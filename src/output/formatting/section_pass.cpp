@@ -51,8 +51,11 @@ ErrorCode SectionFormatPass::Run(const SectionRequest& request, SectionResult& r
   Fitting::Line line{available};
   for (;; line = fitting.highestLine) {
     if (auto e = fitting.tryAbove(line)) {
-      if (!fitting.lacksRoom || line.y >= available || line.y <= minimumSplitHeight_)
+      if (!fitting.lacksRoom || line.y >= available) return QMSetError(error::sectionNotFormatted, e);
+      if (line.y <= minimumSplitHeight_) {
+        if (request.overflow == Overflow::Split) return 0;  // The next page has more room.
         return QMSetError(error::sectionNotFormatted, e);
+      }
       // The page has the room: what moved the line up is cut instead.
       minimumSplitHeight_ = line.y;
       fitting.highestLine = {available};

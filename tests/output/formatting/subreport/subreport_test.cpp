@@ -181,6 +181,31 @@ TEST_CASE("A subreport is as wide as what it shows, as far as there is room besi
   }
 }
 
+// There the section cannot be cut: above the second one, the first has no room for a line.
+TEST_CASE("A subreport that cannot grow prints beside one that is kept together and begins a little lower") {
+  const struct {
+    int32_t first, second;  // their tops
+  } cases[] = {{0, 100}, {100, 160}, {200, 300}};
+  for (auto& c : cases) {
+    CAPTURE(c.second);
+    Customers report({{"Bo", 1}, {"Ana", 9}});
+    report.paper.cy = 7 * Customers::kLine;
+    const auto place = [&](RDSubreportObject& object, int32_t top) {
+      object.SetPosition({object.GetPosition().x, top});
+      RDAdornmentType border = *object.GetAdornment();
+      border.edit().topLineStyle = border.edit().bottomLineStyle = vrLSDoubleLine;
+      must(object.SetAdornment(border));
+    };
+    RDSubreportObject &first = *report.subreport, &second = report.addSubreport();
+    place(first, c.first);
+    place(second, c.second);
+    report.report.details().SetHeight(c.second + Customers::kLine);
+    Customers::editFormat(first, [](auto& format) { format.canGrow = false; });
+    Customers::editFormat(second, [](auto& format) { format.keepTogether = true; });
+    CHECK(report.read().starts_with("Bo b1 b1 | Ana a1 a1 a2 a3 a4 a5"));
+  }
+}
+
 TEST_CASE("A box in a subreport is closed where the page ends") {
   Customers book({{"Ana", 9}});
   book.paper.cy = 5 * Customers::kLine + 120;
