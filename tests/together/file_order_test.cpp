@@ -49,9 +49,11 @@ std::string anyRow(int id, Chance& chance) {
 // The table "t", with an index for each column.
 std::string statementsFor(const std::vector<std::string>& rows) {
   std::string statements =
-      "CREATE TABLE t(ID INT, PIECES INT, PRICE DOUBLE, DAY DATE, REGION VARCHAR(6), PAID BOOLEAN);";
+      "CREATE TABLE t(\"ID\" INT, \"PIECES\" INT, \"PRICE\" DOUBLE PRECISION, \"DAY\" DATE, \"REGION\" "
+      "VARCHAR(6), \"PAID\" "
+      "BOOLEAN);";
   for (const char* column : {"ID", "PIECES", "PRICE", "DAY", "REGION", "PAID"})
-    statements += std::string("CREATE INDEX by_") + column + " ON t(" + column + ");";
+    statements += std::string("CREATE INDEX by_") + column + " ON t(\"" + column + "\");";
   for (std::string row : rows) {
     for (size_t at = 0; (at = row.find('|', at)) != row.npos; at += 3) row.replace(at, 1, "','");
     for (size_t at; (at = row.find("'NULL'")) != row.npos;) row.replace(at, 6, "NULL");
@@ -130,5 +132,13 @@ TEST_CASE("Records come in the order of their table, whether an index helps to s
     // The driver takes the table for a large one now. There it sorts the few rows that an index finds.
     database.execute("UPDATE t SET rowid = 3000 WHERE rowid = 30");
     file_order::checkOrder(add);
+  }
+  SUBCASE("PostgreSQL") {
+    const SampleDatabase database(BackEnd::Postgres, file_order::statementsFor(rows) + "ANALYZE;");
+    file_order::checkOrder([&](const client::Report& report) {
+      report.Application().LogOnServer("XQSODBC.DLL", database.server(), {}, kPostgresUser,
+                                       kPostgresPassword);
+      addTable(report, database, "t");
+    });
   }
 }

@@ -24,12 +24,12 @@ Connection::CatalogRows Connection::catalogRows(const std::string& query, size_t
 std::vector<Table> Connection::readTables(const std::string& query,
                                           const std::vector<std::string>& parameters) {
   std::vector<Table> tables;
-  // The members of Table from `schema` to `needsSchema`.
-  CatalogRows rows = catalogRows(query, 6, parameters);
+  // The members of Table from `schema` to `tellsPlaces`.
+  CatalogRows rows = catalogRows(query, 7, parameters);
   tables.reserve(rows.size());
   for (auto& row : rows)
     tables.push_back({std::move(row[0]), std::move(row[1]), std::move(row[2]), row[3] == "1", row[4] == "1",
-                      row[5] == "1"});
+                      row[5] == "1", row[6] == "1"});
   return tables;
 }
 

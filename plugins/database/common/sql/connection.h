@@ -64,6 +64,7 @@ struct Table {
   bool isView = false;
   bool isSystem = false;
   bool needsSchema = false;  // The name alone does not reach the table.
+  bool tellsPlaces = false;  // PostgreSQL tells this user where each row lies.
 
   // A stored procedure is a function that returns rows. Where several share a name, the types of the
   // parameters follow it in `name`.
@@ -81,6 +82,7 @@ struct Table {
 };
 
 enum class Access { ReadOnly, ReadWrite };
+enum class RowsOf { WholeTable, Selection, Sorting };  // what a query of one table delivers
 enum class LetterCase { Counts, Ignored };
 
 // One column of an index. The columns of an index follow each other in key order.
@@ -166,11 +168,8 @@ class Connection {
   // Has several connections sort a part of the rows each. Null where one connection does as well.
   virtual std::unique_ptr<Rows> streamSorted(const SortedQuery&) { return nullptr; }
   // The same query of one stored table, but rows that it does not sort come as they lie in the table,
-  // whatever index finds them. Where nothing tells how they lie, it stays as it is. `isSorted`: it ends in an
-  // ORDER BY.
-  virtual std::string inTableOrder(const std::string& query, const Table&, bool /*isSorted*/) {
-    return query;
-  }
+  // whatever index finds them. Where nothing tells how they lie, it stays as it is.
+  virtual std::string inTableOrder(const std::string& query, const Table&, RowsOf) { return query; }
   virtual std::unique_ptr<PreparedStatement> prepare(const std::string& query) = 0;
   // Refuses a query that has more parameters than will get a value.
   virtual std::vector<Column> resultColumns(const std::string& query, size_t parameterCount = 0) = 0;

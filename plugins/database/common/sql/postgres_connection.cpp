@@ -27,7 +27,8 @@ constexpr char kPostgresTables[] = R"(
          (SELECT description FROM pg_description
           WHERE objoid = c.oid AND classoid = 'pg_class'::regclass AND objsubid = 0),
          (relkind IN ('v', 'm'))::int,
-         (nspname IN ('pg_catalog', 'information_schema'))::int, (NOT pg_table_is_visible(c.oid))::int
+         (nspname IN ('pg_catalog', 'information_schema'))::int, (NOT pg_table_is_visible(c.oid))::int,
+         (relkind = 'r' AND has_table_privilege(c.oid, 'SELECT'))::int
   FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace
   WHERE relkind IN ('r', 'p', 'f', 'v', 'm') AND relpersistence <> 't'
     AND ($1 = '' OR right(lower($1), length(relname)) = lower(relname::text COLLATE "default"))
@@ -170,6 +171,11 @@ class PostgresConnection final : public Connection {
   }
   std::unique_ptr<Rows> streamReduced(const std::string& query) override {
     return receiveFromPostgres(handle(), query);
+  }
+  // The whole table comes so by itself. Else indexes, several processes or the sorting mix the rows.
+  std::string inTableOrder(const std::string& query, const Table& table, RowsOf rows) override {
+    if (!table.tellsPlaces || rows == RowsOf::WholeTable) return query;
+    return query + (rows == RowsOf::Sorting ? ", " : " ORDER BY ") + "tableoid, ctid";
   }
   std::vector<Column> resultColumns(const std::string& query, size_t parameterCount) override {
     return describeOnPostgres(handle(), query, parameterCount);

@@ -107,7 +107,10 @@ std::string Query::textInTableOrder(Connection& connection) const {
   if (select_.tables().size() > 1 || !table.isStored() || userParts_ != SQLUserParts() ||
       parts_.select.starts_with(kSelectDistinct) || !parts_.groupBy.body.empty())
     return text;
-  return connection.inTableOrder(text, table, /*isSorted=*/!parts_.orderBy.body.empty());
+  const RowsOf rows = !parts_.orderBy.body.empty() ? RowsOf::Sorting
+                      : !parts_.where.body.empty() ? RowsOf::Selection
+                                                   : RowsOf::WholeTable;
+  return connection.inTableOrder(text, table, rows);
 }
 
 std::unique_ptr<Rows> Query::stream(Connection& connection) const {

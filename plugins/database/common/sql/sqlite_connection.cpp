@@ -44,7 +44,7 @@ constexpr char kResourcesForManyReads[] = "PRAGMA cache_size = -32768";
 constexpr int kFewReads = 100;
 
 constexpr char kSqliteTables[] = R"(
-  SELECT 'main', name, '', type = 'view', type = 'shadow' OR name LIKE 'sqlite\_%' ESCAPE '\', 0
+  SELECT 'main', name, '', type = 'view', type = 'shadow' OR name LIKE 'sqlite\_%' ESCAPE '\', 0, 0
   FROM pragma_table_list WHERE schema = 'main' ORDER BY name)";
 
 // The hidden columns of virtual tables are left out; generated columns are not. A primary key of the type
@@ -171,9 +171,9 @@ class SqliteConnection final : public Connection {
     clearParts();
     return nullptr;
   }
-  std::string inTableOrder(const std::string& query, const Table& table, bool isSorted) override {
+  std::string inTableOrder(const std::string& query, const Table& table, RowsOf rows) override {
     if (catalogRows(kSqliteRowNumbers, 1, {table.name}).empty()) return query;
-    if (isSorted) return query + ", _rowid_";
+    if (rows == RowsOf::Sorting) return query + ", _rowid_";
     const std::string ordered = query + " ORDER BY _rowid_";
     // For this order SQLite may read the whole table where an index would do. That pays only for many rows;
     // few are sorted soon.
