@@ -17,7 +17,7 @@
 #include "platform/com/safe_array.h"
 #include "platform/window/window.h"
 #include "report/definition/formatted_report.h"
-#include "report/definition/report_alert.h"
+#include "report/definition/raised_messages.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/selection_editor.h"
 #include "report/document/held_document.h"
@@ -269,9 +269,7 @@ HRESULT PrintExportJob::Refresh(const GUID& iid, const std::function<void()>& ap
   const UnchangedDesign unchanged(document_);
   const Counts countsBefore = counts();
   noteOthersSelection();
-  std::vector<std::pair<Ref<RDReportAlert>, std::string>> messagesBefore;  // Another reading clears them.
-  for (const Ref<RDReportAlert>& alert : document_.GetReportDefinition()->GetReportAlerts())
-    messagesBefore.emplace_back(alert, alert->GetRaisedMessage());
+  const RaisedMessages messagesBefore(*document_.GetReportDefinition());
   // Records for a viewer's new selection give way to the complete ones before them.
   settleRecords();
   const std::optional<FormulaBefore> selectionBefore = std::exchange(selectionBefore_, {});
@@ -287,7 +285,7 @@ HRESULT PrintExportJob::Refresh(const GUID& iid, const std::function<void()>& ap
     forEachManager(document_, [&](DSDataSourceManager& sources) { sources.EndRefresh(takesBack); });
     if (!takesBack) return;
     counts_ = countsBefore;
-    for (const auto& [alert, message] : messagesBefore) alert->SetAlertMessage(message);
+    messagesBefore.PutBack();
   };
   try {
     applyValues();  // not before: the parameters' values go with the records

@@ -7,6 +7,7 @@
 #include "platform/window/message_watch.h"
 #include "platform/window/wait_cursor.h"
 #include "report/definition/change.h"
+#include "report/definition/raised_messages.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_tree.h"
 #include "report/document/report_use.h"
@@ -25,17 +26,29 @@ int askWhetherToReadAll() {
                          MB_YESNOCANCEL | MB_ICONQUESTION);
 }
 
+// Whether pages show it. Others have the parameter values of earlier runs.
+bool hasShownValues(const DSDataSourceBase& source) {
+  RDReportDocument& report = *source.GetDocument();
+  return std::ranges::any_of(report.GetMainReport().GetParameterSets(), [&](DSReportParameters* set) {
+    const DSDataSourceParameters* own = set->Find(report);
+    return own && report.GetDataSourceManager()->FindDataSource(*own) == &source;
+  });
+}
+
 // The records of earlier parameter values are kept too, selected as the report says now. Those on which that
 // fails are stored as they were read. Those that lack a column are not worth another query.
 ErrorCode selectKeptRecords(DSDataSourceManager& sources) {
   for (int32_t i = 0; DSDataSourceBase* source = sources.GetDataSourceAt(i); ++i) {
     if (!source->HasSavedData() || source->IsComplete()) continue;
     const DataSourceHold hold(source);
+    const bool isShown = hasShownValues(*source);
+    const RaisedMessages ofShown(*source->GetDocument()->GetReportDefinition());
     const bool isCutShort = source->IsReadingComplete();  // by a cancel
     if (isCutShort || !source->HasUsableRecords())
       source->DiscardSavedData();
     else if (source->ReadAllRecords(nullptr))
       QMClearError();
+    if (!isShown) ofShown.PutBack();
   }
   return 0;
 }

@@ -1,6 +1,8 @@
 // Alerts as clients make them, change them and learn of them.
 #include "client/FormulaFieldDefinition.h"
 #include "client/FormulaFieldDefinitions.h"
+#include "client/ParameterFieldDefinition.h"
+#include "client/ParameterFieldDefinitions.h"
 #include "client/PrintingStatus.h"
 #include "client/Report.h"
 #include "client/ReportAlert.h"
@@ -11,6 +13,7 @@
 #include "client/SubreportObject.h"
 #include "report/commands/fields/alert_commands.h"
 #include "report/definition/report_alert.h"
+#include "report/sources/data_source_manager.h"
 #include "support/handles.h"
 #include "support/hosted_report.h"
 #include "support/kept_report.h"
@@ -165,6 +168,28 @@ TEST_CASE_FIXTURE(WatchedReport,
     report.ReadRecords();
     CHECK(messageOf(alert) == "10");
   }
+}
+
+TEST_CASE_FIXTURE(WatchedReport, "The records of other parameter values leave an alert's message alone") {
+  const ParameterFieldDefinition id = report.ParameterFields().Add("Id", vrNumberField);
+  const ReportAlert alert = alerts.Add("Wanted", "", true, "{O.Id} = {?Id}", "ToText ({O.Id}, 0)");
+  const auto run = [&](int wanted) {
+    id.SetCurrentValue(wanted);
+    CHECK(report.PrintingStatus().NumberOfPages() == 1);
+    CHECK(messageOf(alert) == std::to_string(wanted));
+  };
+  run(9);
+  const DSDataSourceManager& sources = *test.document().GetDataSourceManager();
+  {
+    const DataSourceHold ofOtherPages(sources.GetDataSourceAt(0));
+    report.setRecordSelectionFormula("{O.Id} < 15");
+    run(6);
+  }
+  REQUIRE(sources.GetDataSourceCount() == 2);
+  const std::string path = test.save();
+  CHECK(messageOf(alert) == "6");
+  KeptReport opened(path);
+  CHECK(messageOf(handleOf<client::Report>(opened.document()).ReportAlerts()[1]) == "6");
 }
 
 TEST_CASE_FIXTURE(WatchedReport, "By position, the alerts of subreports follow the report's own") {
