@@ -112,6 +112,9 @@ Ref<RDChartStyle> DSChartInterface::ShowOptionsDialog(ChartDialog dialog, CWnd* 
     // The legend lists what the colours tell apart.
     if (const int16_t now = graph.get(attribute::Colouring); now != colouring)
       graph.set(attribute::LegendOfSeries, now != kColourByGroup);
+    // The legend goes when the chart becomes a 3-D one, and comes back with a flat type.
+    if (const bool isThreeD = IsThreeD(graph.type()); isThreeD != style.settings.types.IsThreeD())
+      SetShowLegend(style.settings.showLegend && !isThreeD);
     changed = makeRef<RDChartStyle>(style);
     changed->SetGraphHolder(makeRef<RDChartGraphHolder>(shared_from_this(), graph_));
     ReadChartStyle(changed->settings);

@@ -57,6 +57,11 @@ ChartNumberFormat formatFor(const GraphLook& graph, const ChartAttribute<ChartNu
   return built;
 }
 
+// Takes the format from the graph, unless that has none: then the axis keeps its own for a manual range.
+void takeFormat(ChartValueAxis& axis, const ChartNumberFormat& format) {
+  if (!axis.autoRange || format.kind != ChartNumberKind::Automatic) axis.format = ReadNumberFormat(format);
+}
+
 void applyFlatAxes(const GraphLook& graph, const ChartStyleSettings& style, const KeptCurrency& currency) {
   graph.set(attribute::GroupLines, int16_t(style.groupGridlines));
   for (const FlatAxisAttributes& row : kFlatAxes) {
@@ -83,7 +88,7 @@ void readFlatAxes(const GraphLook& graph, ChartStyleSettings& style) {
     axis.divisions = lines.divisionNumber;
     axis.autoScale = graph.get(row.needsNoZero);
     takeRange(axis, graph.get(row.range));
-    axis.format = ReadNumberFormat(graph.get(row.format));
+    takeFormat(axis, graph.get(row.format));
   }
   style.groupGridlines = VRGridlineType(graph.get(attribute::GroupLines));
   style.axis(StyleAxis::Series).gridlines = vrNoGridlines;
@@ -126,7 +131,7 @@ void readThreeDAxes(const GraphLook& graph, ChartStyleSettings& style) {
   ChartValueAxis& data = style.axis(StyleAxis::Data);
   data.autoScale = graph.get(attribute::DataNeedsNoZero);
   takeRange(data, graph.get(attribute::DataRange3D));
-  data.format = ReadNumberFormat(graph.get(attribute::DataFormat));
+  takeFormat(data, graph.get(attribute::DataFormat));
   const ChartDivision division = graph.get(attribute::DataDivision3D);
   data.divisionMethod = VRDivisionMethod(division.method);
   data.divisions = std::max<int32_t>(division.number, 1);
@@ -291,11 +296,14 @@ void DSChartInterface::ReadChartStyle(ChartStyleSettings& style) {
   style.types = style.types.IsSinglePie() && read.IsPie() ? keepSinglePie(read, graph) : read;
   style.styleValue = uint16_t(graph.get(attribute::StyleValue, kPage));
   ReadElementFonts(style);
-  style.showLegend = graph.get(attribute::ShowLegend);
+  // A 3-D chart shows neither legend nor markers. Those of the style come back with a flat type.
+  if (!IsThreeD(type)) {
+    style.showLegend = graph.get(attribute::ShowLegend);
+    style.markerShape = GetMarkerShape();
+    style.markerWidth = GetMarkerSize();
+  }
   style.legendPosition = ChartLegendPosition(
       numberIn(kLegendPlaces, graph.get(attribute::LegendPlace), int32_t(ChartLegendPosition::Custom)));
-  style.markerShape = GetMarkerShape();
-  style.markerWidth = GetMarkerSize();
   readTitles(style);
   if (HasAxes(type)) style.direction = VRGraphDirection(graph.get(attribute::IsVertical));
   if (HasBars(type)) style.barPercentage = 100 - graph.get(attribute::BarGap);

@@ -81,6 +81,7 @@ LegendPage::LegendPage(EditedChart& chart) : ChartPage(kTemplate, chart) {
 }
 
 void LegendPage::UpdateControls() {
+  enable(kShow, !IsThreeD(chart_.type()));  // Reports show no legend beside a 3-D chart.
   enable(kPlace, isChecked(kShow));
   enable(kPieLayout, isChecked(kShow) && IsPie(chart_.type()));
 }

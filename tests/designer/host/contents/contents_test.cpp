@@ -1,12 +1,14 @@
 // What a design host does with charts, cross-tabs and subreports.
 #include <set>
 
+#include "charts/interface/graph_look.h"
 #include "client/DCrossTabObject.h"
 #include "client/DFieldObject.h"
 #include "client/DGraphObject.h"
 #include "client/DReport.h"
 #include "client/DReportObject.h"
 #include "client/DSubreportObject.h"
+#include "client/GraphObject.h"
 #include "client/Report.h"
 #include "dialogs/chart-engine.h"
 #include "dialogs/common-format.h"
@@ -122,6 +124,32 @@ TEST_CASE("A group's chart goes on naming its group when a dialog has changed it
   const std::string pages = report.pages();
   for (const char* group : {"ForA", "ForB", "ForC", "ForD", "ForE"})
     CHECK(pages.find(group) != std::string::npos);
+}
+
+TEST_CASE("What a chart does not show for now outlives its dialogs") {
+  using enum chartTypePage::Id;
+  ChartedReport report;
+  RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style(), 2);
+  const auto design = hostsHandle<client::DGraphObject>(chart);
+  const auto client = hostsHandle<client::GraphObject>(chart);
+  client.setMarkerShape(vrDiamondShape);
+  client.setDataAxisNumberFormat(vrTwoDecimal);  // It counts when the axis has a range of its own.
+  const struct {
+    const char* chosen;  // null: the user only looks at the titles
+    bool hasLegend;
+  } cases[] = {{"3D Riser", false}, {nullptr, false}, {"Bar", true}, {nullptr, true}};
+  for (const auto& c : cases) {
+    CAPTURE(c.chosen);
+    DialogScript dialog(chartOptions::kTemplate);
+    if (c.chosen) dialog.step("type", onPage(DialogScript(kTemplate).select(kKinds, c.chosen)));
+    dialog.press(IDOK).queue();
+    c.chosen ? design.changePelmetChartType(0) : design.changePelmetChartTitle(0);
+    CHECK(DialogScript::failures() == "");
+    CHECK(bool(GraphLook(chart.GetChartStyle()->GetGraph()).get(chartAttribute::ShowLegend)) == c.hasLegend);
+    CHECK(client.EnableShowLegend());
+    CHECK(client.MarkerShape() == vrDiamondShape);
+    CHECK(client.DataAxisNumberFormat() == vrTwoDecimal);
+  }
 }
 
 TEST_CASE("A dialog gives a chart no type that cannot show its data") {
