@@ -169,7 +169,13 @@ ErrorCode SectionFormatPass::Fitting::format(Object& one, const PFObjectLayout& 
                           .formatter = &pass_.formatter_};
   if (auto e = piece->Format(dropped, how)) {
     const auto errors = QMGetCurrentError();  // also those of a subreport
-    lacksRoom = errors->HasCode(error::gridDoesNotFit) || errors->HasCode(error::noRoomForBody);
+    const bool isSubreport = errors->HasCode(error::noRoomForBody);
+    if (isSubreport && request_.overflow == Overflow::Cut) {  // It begins too close to the end.
+      QMClearError();
+      moveOn(one, *piece);
+      return 0;
+    }
+    lacksRoom = isSubreport || errors->HasCode(error::gridDoesNotFit);
     return QMSetError(error::objectNotFormatted, e);
   }
   if (dropped) {

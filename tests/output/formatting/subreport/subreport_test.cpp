@@ -206,6 +206,19 @@ TEST_CASE("A subreport that cannot grow prints beside one that is kept together 
   }
 }
 
+TEST_CASE("A subreport that begins just above the end of its label is cut off with all that follows there") {
+  for (const int32_t room : {0, 1, 4, 7}) {
+    CAPTURE(room);
+    Customers book({{"Ana", 2}, {"Bo", 1}});
+    ReportSettings& settings = book.report.definition().settings;
+    settings.kind = ReportKind::Labels;
+    settings.layout = {.width = 2 * Customers::kWidth, .height = Customers::kLine + room};
+    book.subreport->SetPosition({book.subreport->GetPosition().x, Customers::kLine});
+    book.report.details().SetHeight(2 * Customers::kLine);
+    CHECK(book.read() == "Ana Bo");
+  }
+}
+
 TEST_CASE("A box in a subreport is closed where the page ends") {
   Customers book({{"Ana", 9}});
   book.paper.cy = 5 * Customers::kLine + 120;
