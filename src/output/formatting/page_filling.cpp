@@ -5,6 +5,7 @@
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/running_totals.h"
+#include "report/needs/automation.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/record_reader.h"
 
@@ -13,6 +14,14 @@ namespace {
 
 uint16_t levelOf(const RDSection& section) {
   return LevelOf(*section.GetAreaPair());
+}
+
+bool hasHandler(const RDAreaPair& pair) {
+  return std::ranges::any_of(
+      std::array{&pair.GetHeaderArea(), &pair.GetFooterArea()}, [](const RDArea* area) {
+        return std::ranges::any_of(area->GetSections(),
+                                   [](auto& section) { return hasFormatEvent(*section); });
+      });
 }
 
 }  // namespace
@@ -145,9 +154,13 @@ DSReadProgressListener* PFPageBuilder::readListener() const {
 }
 
 // Where no page shows the records below a group, or adds them up, the reader goes from its first to its last.
+// But a client's handler may show what the design hides, and is asked for each record.
 SkipLevel PFPageBuilder::GetDrillDownSkipLevel() const {
-  const uint16_t level = source_->GetDataSourceManager()->GetServerGroupingLevel(*source_);
-  return level > report_.GetNumberOfGroups() ? SkipLevel() : level;
+  const uint16_t groups = report_.GetNumberOfGroups();
+  uint16_t level = source_->GetDataSourceManager()->GetServerGroupingLevel(*source_);
+  for (uint16_t hidden = groups + 1; hidden > level; --hidden)
+    if (hasHandler(*report_.GetAreaPairForLevel(hidden))) level = hidden;
+  return level > groups ? SkipLevel() : level;
 }
 
 // Opens a reader at a record; without one, at the first record of the report.

@@ -142,20 +142,24 @@ TEST_CASE("A handler that reads a formula which counts leaves the count alone") 
   CHECK(read == "1 4 8 ");
 }
 
-TEST_CASE("A handler hides every second record, and the design stays as it was") {
-  PrintedBook book;
-  const Report report = handleOf<Report>(book.report.document());
-  const client::Section details = report.Sections()["D"];
-  std::string refused;
-  int32_t records = 0;
-  const auto hiding = details.onFormat([&](const client::Object&) {
-    details.setSuppress(++records % 2 == 0);
-    refused = failureOf([&] { details.setName("Other"); });
-  });
-  book.print();
-  CHECK(book.wordsOfPages() == "A a1 a3 /A B b2 b4 /B C /C ");
-  CHECK(refused == "E_ACCESSDENIED");
-  CHECK(!details.Suppress());
+TEST_CASE("A handler shows every second record, also of hidden details, and the design stays as it was") {
+  for (const bool hidden : {false, true}) {
+    CAPTURE(hidden);
+    PrintedBook book;
+    const Report report = handleOf<Report>(book.report.document());
+    const client::Section details = report.Sections()["D"];
+    details.setSuppress(hidden);
+    std::string refused;
+    int32_t records = 0;
+    const auto hiding = details.onFormat([&](const client::Object&) {
+      details.setSuppress(++records % 2 == 0);
+      refused = failureOf([&] { details.setName("Other"); });
+    });
+    book.print();
+    CHECK(book.wordsOfPages() == "A a1 a3 /A B b2 b4 /B C /C ");
+    CHECK(refused == "E_ACCESSDENIED");
+    CHECK(details.Suppress() == hidden);
+  }
 }
 
 TEST_CASE("A handler that changes each record alike shows what the same change of the design shows") {
