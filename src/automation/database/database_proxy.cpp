@@ -1,5 +1,6 @@
 #include "automation/database/database_proxy.h"
 
+#include "automation/database/given_file.h"
 #include "automation/database/table_data.h"
 #include "automation/database/table_links.h"
 #include "automation/database/tables.h"
@@ -18,6 +19,8 @@
 
 namespace vr {
 namespace {
+
+constexpr char kCommandDriver[] = "XQSADO.DLL";
 
 Result<std::string> textOrProperty(const VARIANT& given, std::string_view property) {
   if (IsVariantString(given)) return VariantToString(given);
@@ -77,7 +80,10 @@ Status DBDatabaseDefinitionProxy::AddADOCommand(Ready, const VARIANT& connection
   if (noCommand) return noCommand;
   EndRead();
   const SwitchScope unasked = NameTablesUnasked();
-  if (auto e = object().AddActiveDataSource(connectText, commandText)) return e;
+  const GivenConnection named =
+      GivenConnectText(kCommandDriver, DBParseOleDbConnectString(connectText).source, connectText);
+  if (auto e = object().AddActiveDataSource(named.text, commandText)) return e;
+  KeepGivenPath(object(), named.path, named.given);
   TellTablesChanged();
   return {};
 }

@@ -2,6 +2,7 @@
 
 #include "database/access/file_location.h"
 #include "database/access/opened_database.h"
+#include "database/access/registry/connection_text.h"
 #include "database/access/server_files.h"
 #include "database/definition/database_definition.h"
 #include "framework/base/path.h"
@@ -22,6 +23,23 @@ std::string GivenServer(std::string_view driverName, const std::string& server) 
   const std::string whole = wholePath(server);
   const bool isFile = whole != server && DBFindServerFile(driverName, server, folderOf(whole)) != server;
   return isFile ? whole : server;
+}
+
+GivenConnection GivenConnectText(std::string_view driverName, const std::string& server,
+                                 const std::string& text) {
+  const std::string given = DBNamedServerFile(driverName, server, text), path = wholePath(given);
+  if (path == given) return {text};
+  for (const char* key : {"Database", "Data Source", "DSN"}) {
+    if (DBEffectiveConnectValue(key, text) != given) continue;
+    std::string value = path;
+    if (path.find(';') != path.npos) {  // Within braces, "}" is written twice.
+      for (size_t at = 0; (at = value.find('}', at)) != value.npos; at += 2) value.insert(at, 1, '}');
+      value = '{' + value + '}';
+    }
+    const std::string others = DBWithoutConnectKeys(text, {key});
+    return {others + (others.empty() || others.ends_with(';') ? "" : ";") + key + '=' + value, path, given};
+  }
+  return {text};
 }
 
 void KeepGivenPath(DBDatabaseDefinition& database, const std::string& wholePath, const std::string& given) {

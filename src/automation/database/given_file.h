@@ -12,6 +12,13 @@ class DBDatabaseDefinition;
 std::string GivenFile(const DBDatabaseDefinition&, const std::string& path);
 // For a server that may be a database file. Other names stay.
 std::string GivenServer(std::string_view driverName, const std::string& server);
+// For a connect text that names such a file, which may be that of the server too.
+struct GivenConnection {
+  std::string text;
+  std::string path, given;  // for KeepGivenPath; both are empty if the text has stayed
+};
+GivenConnection GivenConnectText(std::string_view driverName, const std::string& server,
+                                 const std::string& text);
 // The report goes on calling the file by the path that was given, as long as that leads there from its
 // folder. So both can be copied together.
 void KeepGivenPath(DBDatabaseDefinition&, const std::string& wholePath, const std::string& given);

@@ -87,6 +87,11 @@ Status AddTable(DBDatabaseDefinitionProxy& proxy, NewTable table) {
   const std::string given = onServer ? table.logOn->logOn.serverName : table.location;
   const std::string path =
       onServer ? GivenServer(table.logOn->driverName, given) : GivenFile(database, given);
+  GivenConnection named;
+  if (onServer) {
+    named = GivenConnectText(table.logOn->driverName, given, table.connectText);
+    table.connectText = named.text;
+  }
   const ErrorCode failure = onServer
                                 ? addServerTable(proxy, table)
                                 : database.AddTableAtLocation({path, table.subLocation, table.connectText});
@@ -95,6 +100,7 @@ Status AddTable(DBDatabaseDefinitionProxy& proxy, NewTable table) {
     return failure;
   }
   KeepGivenPath(database, path, given);
+  KeepGivenPath(database, named.path, named.given);
   if (auto e = report.GetFieldManager().SyncDatabaseParameters(/*resolveLinks=*/true)) return e;
   values.Take(table.parameters.value_or(DBParamList()));
   proxy.TellTablesChanged();

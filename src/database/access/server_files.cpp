@@ -40,15 +40,10 @@ std::string connectValueOf(const DBTableRecord& table, std::string_view key) {
   return table.connectBuffer ? DBEffectiveConnectValue(key, table.connectBuffer->Text()) : "";
 }
 
-// The path of the table's SQLite file; empty when the table does not name one. Its connect text wins over its
-// server name.
 std::string serverFileOf(const DBTableRecord& table) {
-  if (!table.isServerTable || !table.logOn || !mayReadServerFile(table.driverName)) return {};
-  const std::optional<std::string> registered = backEndOfDataSource(table.logOn->serverName);
-  const std::string backEnd = connectValueOf(table, "Driver");
-  if (!equalNames(backEnd.empty() ? registered.value_or(kFileBackEnd) : backEnd, kFileBackEnd)) return {};
-  const std::string named = connectValueOf(table, kDatabaseKey);
-  return named.empty() && !registered ? table.logOn->serverName : named;
+  if (!table.isServerTable || !table.logOn) return {};
+  return DBNamedServerFile(table.driverName, table.logOn->serverName,
+                           table.connectBuffer ? table.connectBuffer->Text() : "");
 }
 
 DBGlobalBuffer withServerFile(DBGlobalBuffer buffer, const std::string& path) {
@@ -120,6 +115,16 @@ bool DBLiesInSqliteFile(const DBTableRecord& table) {
 DBGlobalBuffer DBWithStoredServerPath(const DBConnectionRecord& connection, const DBGlobalBuffer& buffer) {
   const auto stored = connection.storedServerPaths.find(DBEffectiveConnectValue(kDatabaseKey, buffer.Text()));
   return stored == connection.storedServerPaths.end() ? buffer : withServerFile(buffer, stored->second);
+}
+
+std::string DBNamedServerFile(std::string_view driverName, const std::string& serverName,
+                              std::string_view connectText) {
+  if (!mayReadServerFile(driverName)) return {};
+  const std::optional<std::string> registered = backEndOfDataSource(serverName);
+  const std::string backEnd = DBEffectiveConnectValue("Driver", connectText);
+  if (!equalNames(backEnd.empty() ? registered.value_or(kFileBackEnd) : backEnd, kFileBackEnd)) return {};
+  const std::string named = DBEffectiveConnectValue(kDatabaseKey, connectText);
+  return named.empty() && !registered ? serverName : named;
 }
 
 std::string DBFindServerFile(std::string_view driverName, const std::string& serverName,

@@ -21,4 +21,9 @@ DBGlobalBuffer DBWithStoredServerPath(const DBConnectionRecord&, const DBGlobalB
 std::string DBFindServerFile(std::string_view driverName, const std::string& serverName,
                              std::string_view folder);
 
+// The path by which a log-on names a SQLite file; empty when it names none. Its connect text wins over its
+// server name.
+std::string DBNamedServerFile(std::string_view driverName, const std::string& serverName,
+                              std::string_view connectText);
+
 }  // namespace vr

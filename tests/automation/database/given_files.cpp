@@ -2,6 +2,7 @@
 
 #include "client/Application.h"
 #include "client/Database.h"
+#include "client/DatabaseTable.h"
 #include "client/DatabaseTables.h"
 #include "client/Section.h"
 #include "client/Sections.h"
@@ -29,16 +30,30 @@ TEST_CASE("A relative path of a new report's table counts from the program's fol
     return pagesOf(documentOf(application.OpenReport(folder / path).get()));
   };
 
-  for (const bool onServer : {false, true}) {
-    CAPTURE(onServer);
+  const std::function<void(const client::Report&)> ways[] = {
+      [](const client::Report& report) { report.Database().Tables().Add("t.dbf"); },
+      [](const client::Report& report) {
+        report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", "shop.db");
+      },
+      [](const client::Report& report) {
+        report.Database().Tables().Add("t", {}, Variant("Driver=SQLite;Database=shop.db"), {}, "XQSODBC.DLL");
+      },
+      [](const client::Report& report) {
+        report.Database().AddADOCommand(Variant("Data Source=shop.db;User ID=ann"),
+                                        Variant("SELECT k FROM t"));
+      },
+      [](const client::Report& report) {
+        report.Database().AddADOCommand(Variant("Database=shop.db;Driver=SQLite"),
+                                        Variant("SELECT k FROM t"));
+      },
+  };
+  for (const auto& addTable : ways) {
+    CAPTURE(&addTable - ways);
     fs::current_path(folder / "here");
     const client::Report report = application.NewReport();
-    const client::DatabaseTables tables = report.Database().Tables();
-    if (onServer)
-      tables.Add("t", {}, {}, {}, "XQSODBC.DLL", "shop.db");
-    else
-      tables.Add("t.dbf");
-    report.Sections()["D"].AddFieldObject("{t.k}", 0, 0);
+    addTable(report);
+    const std::string column = "{" + report.Database().Tables()[1].Name() + ".k}";
+    report.Sections()["D"].AddFieldObject(column, 0, 0);
     fs::current_path(folder / "there");
     CHECK(pagesOf(documentOf(report.get())) == "here");
     report.Save(folder / "here/beside.rpt");
