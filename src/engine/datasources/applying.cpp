@@ -59,6 +59,7 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   };
   if (!isFirst && !changes.HasAnyChange() && !request.direct && !needsOriginalOrder && !copied_) {
     if (!state_.isPlanned) planReading();
+    if (request.wanted == this) tellAlerts();
     return refreshSpecialFields();
   }
 

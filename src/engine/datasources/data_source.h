@@ -10,6 +10,7 @@
 //   instance_pass.cpp    what subreports show for its records
 #pragma once
 #include <functional>
+#include <map>
 
 #include "database/access/cube_reads.h"
 #include "engine/analysis/changes.h"
@@ -203,6 +204,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   ErrorCode raiseRecordAlerts(const RecordTaking&);
   ErrorCode raiseGroupAlerts();
   ErrorCode raiseIfDue(RDReportAlert&, DSRecordReader&);
+  void tellAlerts();
 
   // ---- source_file.cpp
   ErrorCode transferState(FieldSink, SourceState&);  // record 43
@@ -257,7 +259,8 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   std::unique_ptr<SROldFormatRecordReader> older_;  // The records of an older report, until they are read.
   DSDataView view_{*this};
   SourceFile file_{*this};
-  std::optional<uint32_t> appliedRun_;  // of the analysis
+  std::optional<uint32_t> appliedRun_;                         // of the analysis
+  std::map<const RDReportAlert*, std::string> alertMessages_;  // of those that its records have raised
 };
 
 }  // namespace vr

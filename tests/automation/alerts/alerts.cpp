@@ -182,6 +182,8 @@ TEST_CASE_FIXTURE(WatchedReport, "The records of other parameter values leave an
   const DSDataSourceManager& sources = *test.document().GetDataSourceManager();
   {
     const DataSourceHold ofOtherPages(sources.GetDataSourceAt(0));
+    run(6);
+    run(9);
     report.setRecordSelectionFormula("{O.Id} < 15");
     run(6);
   }
