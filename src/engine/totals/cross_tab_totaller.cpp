@@ -82,6 +82,7 @@ struct DSCrossTabTotaller::Group {
   uint32_t number = 0;  // in order of arrival
   uint32_t line = 0;    // its place in the grid, once all groups are there
   ArenaValue first, second, name;
+  ArenaValue latestBoolean;    // what its last record says, if groups of a boolean arrive in order
   uint32_t namedBy = kNobody;  // the sequence number of the record that gave these
   GroupFinder<Group> finder;
   ArenaArray<Group*> members;  // those that arrive in order; once it is settled, all
@@ -202,15 +203,15 @@ ErrorCode DSCrossTabTotaller::enterGroup(Axis axis, Group& parent, const GroupKe
 
   if (level.showsMembers && (group = parent.finder.FindByBytes(key))) return 0;
   Group* last = parent.members.empty() ? nullptr : parent.members.back();
-  if (last && continuesGroup(level.info, last->GetKey(), last->first.data(), key)) {
-    if (level.keyFields.IsBoolean()) last->first = {*arena_, key.first};
+  if (last && continuesGroup(level.info, last->GetKey(), last->latestBoolean.data(), key)) {
     group = last;
-    return 0;
+  } else {
+    if (auto e = create(group)) return e;
+    parent.members.append(*arena_, group);
+    // A cube repeats its members for each one of its other dimensions.
+    if (level.showsMembers) parent.finder.Remember(key, *group);
   }
-  if (auto e = create(group)) return e;
-  parent.members.append(*arena_, group);
-  // A cube repeats its members for each one of its other dimensions.
-  if (level.showsMembers) parent.finder.Remember(key, *group);
+  if (level.keyFields.IsBoolean()) group->latestBoolean = {*arena_, key.first};
   return 0;
 }
 
@@ -262,6 +263,7 @@ ErrorCode DSCrossTabTotaller::join(Axis axis, Group& own, Group& theirs, std::ve
   for (Group* member : theirs.members) {
     Group* group;
     if (auto e = enterGroup(axis, own, member->GetKey(), group)) return e;
+    group->latestBoolean = member->latestBoolean;
     if (member->namedBy < group->namedBy)
       group->Name(*arena_, member->namedBy, member->GetKey(), member->name.bytes());
     if (auto e = join(axis, *group, *member, ownByNumber)) return e;

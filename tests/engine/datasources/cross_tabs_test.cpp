@@ -137,6 +137,22 @@ TEST_CASE("Cross-tabs are grouped anew when letter case begins or ceases to coun
   }
 }
 
+TEST_CASE("Groups of a boolean are called by their first record, as those of a report are") {
+  const struct {
+    BooleanCondition condition;
+    const char* rows;
+  } cases[] = {{OnEveryYes, "False 900, False 1800, Total 2700\n"},
+               {OnNextIsYes, "False 500, True 1500, True 700, Total 2700\n"}};
+  for (auto& c : cases) {
+    KeptReport report(6);
+    report.addFormula("Third", "{O.Id} mod 3 = 0");
+    addCrossTab(*report.definition().GetSection(AreaKind::Report, 0, 0, false),
+                {{{"@Third", c.condition, vrOriginalOrder}}, {}, {{"O.Amount"}}});
+    DataSourceUse source;
+    CHECK(gridsOf(report, source) == "Total, " + std::string(c.rows));
+  }
+}
+
 TEST_CASE("Groups in original order stay so when a sorted report is totalled again") {
   KeptReport report;
   report.addGroup(report.field("O.City"));
