@@ -132,6 +132,8 @@ TEST_CASE("Records come in the order of their table, whether an index helps to s
     // The driver takes the table for a large one now. There it sorts the few rows that an index finds.
     database.execute("UPDATE t SET rowid = 3000 WHERE rowid = 30");
     file_order::checkOrder(add);
+    database.execute("DELETE FROM t");
+    file_order::checkOrder(add);
   }
   SUBCASE("PostgreSQL") {
     const SampleDatabase database(BackEnd::Postgres, file_order::statementsFor(rows) + "ANALYZE;");

@@ -246,7 +246,7 @@ class SqliteConnection final : public Connection {
 
   // More than a twentieth of the table's rows.
   bool findsMany(const std::string& query, const Table& table) {
-    const std::string twentieth = "(SELECT max(_rowid_) / 20 FROM " + quoteTable(table) + ')';
+    const std::string twentieth = "(SELECT coalesce(max(_rowid_), 0) / 20 FROM " + quoteTable(table) + ')';
     return ask("SELECT 1 FROM (" + query + ") LIMIT 1 OFFSET " + twentieth, {})->next();
   }
 
