@@ -138,6 +138,8 @@ class PostgresConnection final : public Connection {
   explicit PostgresConnection(const DataSource& source) : connection_(logOnToPostgres(source)) {
     // Reports read all rows, so the plan need not hurry with the first ones.
     executeOnPostgres(handle(), "SET cursor_tuple_fraction = 1");
+    // Else a read of a large table begins where another one is, or was when it stopped.
+    executeOnPostgres(handle(), "SET synchronize_seqscans = off");
     cancel_ = std::make_shared<CancelRequest>(handle());
     socket_ = fcntl(PQsocket(handle()), F_DUPFD_CLOEXEC, 0);
   }
