@@ -36,14 +36,18 @@ inline std::optional<double> FLDecimalNear(double scaled, double largest) {
 
 // Takes a result in hundredths, and the largest operand of a sum or difference: see nearestDecimal.
 inline double FLComputedAmount(double scaled, double largest) {
-  constexpr double kLarge = 0x1p51;
-  if (std::fabs(largest) >= kLarge) return FLLargeAmount(scaled, std::fabs(largest));
-  if (isWholeHundredths(scaled)) return scaled;
+  constexpr double kLarge = 0x1p51, kFirstInexact = 0x1p53;
+  if (std::fabs(largest) >= kFirstInexact) return FLLargeAmount(scaled, std::fabs(largest));
+  // Where whole hundredths are still exact, a sum keeps them all.
+  if (std::fabs(largest) >= kLarge || isWholeHundredths(scaled)) return scaled;
   const std::optional<double> decimal = FLDecimalNear(scaled, largest);
   return decimal ? amountInFormulas(*decimal) : scaled;
 }
+// For products and quotients, whose last bits miss earlier.
 inline double FLComputedAmount(double scaled) {
-  return FLComputedAmount(scaled, scaled);
+  constexpr double kLarge = 0x1p51;
+  return std::fabs(scaled) >= kLarge ? FLLargeAmount(scaled, std::fabs(scaled))
+                                     : FLComputedAmount(scaled, scaled);
 }
 
 // A quotient that is no decimal number, as 7 / 9, equals a field for which the database has divided.

@@ -86,9 +86,9 @@ TEST_CASE("rows of SQLite come as they lie in their table, whether they have num
 
 TEST_CASE("a read of a large PostgreSQL table begins with its first row, wherever another one has stopped") {
   // The server takes a table for large from a quarter of its memory on: 32 MB.
-  const SampleDatabase database(
-      BackEnd::Postgres, "CREATE TABLE t AS SELECT n, repeat('x', 1900)::varchar(1900) AS filler FROM "
-                         "generate_series(1, 20000) AS n");
+  const SampleDatabase database(BackEnd::Postgres,
+                                "CREATE TABLE t AS SELECT n, repeat('x', 1900)::varchar(1900) AS filler FROM "
+                                "generate_series(1, 20000) AS n");
   DriverSession session(database);
   for (int i = 0; i < 2; ++i) {
     DriverRead read(session, {storedTable(session, "t")});
