@@ -174,9 +174,11 @@ class PostgresConnection final : public Connection {
   std::unique_ptr<Rows> streamReduced(const std::string& query) override {
     return receiveFromPostgres(handle(), query);
   }
-  // The whole table comes so by itself. Else indexes, several processes or the sorting mix the rows.
+  // Indexes, several processes and the sorting mix the rows. The whole table comes in order, unless the
+  // server reads an index that has all columns instead. None has the rows' places, and no row is at (0,0).
   std::string inTableOrder(const std::string& query, const Table& table, RowsOf rows) override {
-    if (!table.tellsPlaces || rows == RowsOf::WholeTable) return query;
+    if (!table.tellsPlaces) return query;
+    if (rows == RowsOf::WholeTable) return query + " WHERE ctid <> '(0,0)'";
     return query + (rows == RowsOf::Sorting ? ", " : " ORDER BY ") + "tableoid, ctid";
   }
   std::vector<Column> resultColumns(const std::string& query, size_t parameterCount) override {

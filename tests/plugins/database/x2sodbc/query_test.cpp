@@ -97,6 +97,15 @@ TEST_CASE("a read of a large PostgreSQL table begins with its first row, whereve
   }
 }
 
+TEST_CASE("rows of PostgreSQL come as they lie in their table, also where an index has all that is read") {
+  const SampleDatabase database(BackEnd::Postgres,
+                                "CREATE TABLE t(n int) WITH (fillfactor = 10); CREATE INDEX i ON t(n);"
+                                "INSERT INTO t SELECT 5000 - n FROM generate_series(0, 4999) AS n");
+  database.execute("VACUUM ANALYZE t");  // The server reads the index alone only then.
+  DriverSession session(database);
+  CHECK(DriverRead(session, {storedTable(session, "t")}).next().value()[0] == "5000");
+}
+
 TEST_CASE("a join matches columns of different types as a look-up does") {
   constexpr const char* kColumns[] = {"number", "word", "amount", "cash", "done", "day", "at"};
   const struct {
