@@ -12,7 +12,7 @@ QMModelessDialog::QMModelessDialog(uint16_t templateId, CWnd* owner, ModelessOpt
 }
 
 QMModelessDialog::~QMModelessDialog() {
-  giveOwnerBack();
+  GiveOwnerBack();
 }
 
 // The owner is disabled last, because a dialog that fails to open may have deleted itself.
@@ -23,7 +23,7 @@ bool QMModelessDialog::Create() {
 }
 
 bool QMModelessDialog::DestroyWindow() {
-  giveOwnerBack();
+  GiveOwnerBack();
   return QMDialog::DestroyWindow();
 }
 
@@ -31,13 +31,13 @@ bool QMModelessDialog::EnableOwner(bool enable, CWnd* window) {
   if (!window && enable) window = windowFrom(std::exchange(disabled_, 0));
   if (!window) window = windowFrom(owner_);
   if (!window) return false;
-  if (!enable) disabled_ = window->handle();
+  if (!enable && window->IsWindowEnabled()) disabled_ = window->handle();
   window->EnableWindow(enable);
   return true;
 }
 
-void QMModelessDialog::giveOwnerBack() {
-  if (options_.disableOwner && disabled_) EnableOwner(true);
+void QMModelessDialog::GiveOwnerBack() {
+  if (disabled_) EnableOwner(true);
 }
 
 intptr_t QMModelessDialog::NotifyOwner(uint32_t message, uintptr_t wParam, intptr_t lParam) {
@@ -69,7 +69,7 @@ intptr_t QMModelessDialog::OnMessage(const Msg& m) {
     }
     case WM_DESTROY:
       QMDialog::OnMessage(m);
-      giveOwnerBack();
+      GiveOwnerBack();
       tellOwnerClosed();
       return 0;
     case QM_OWNER_SHOWN:

@@ -27,9 +27,11 @@ class QMModelessDialog : public QMDialog {
   void OnOK() override;
   void OnCancel() override { DestroyWindow(); }
   void PostNcDestroy() override;
+  // Enables what EnableOwner has disabled; the end of the dialog does so too. What was disabled before stays
+  // so: somebody else will enable it.
+  void GiveOwnerBack();
 
  private:
-  void giveOwnerBack();
   void tellOwnerClosed();
 
   ModelessOptions options_;

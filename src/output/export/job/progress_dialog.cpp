@@ -30,7 +30,7 @@ void ExportProgressDialog::BeginBusy() {
 void ExportProgressDialog::EndBusy() {
   if (!std::exchange(isBusy_, false)) return;
   SetCursor(CursorKind::Arrow);
-  EnableOwner(true);
+  GiveOwnerBack();
 }
 
 void ExportProgressDialog::OnCancel() {

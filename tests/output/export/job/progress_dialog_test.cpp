@@ -38,3 +38,25 @@ TEST_CASE("The progress dialog tells how far the export is, and its button cance
   dialog.EndBusy();
   dialog.DestroyWindow();
 }
+
+TEST_CASE("While an export is busy its owner takes no clicks, and afterwards the owner is as it was before") {
+  const Kept<FiledReport> report = FiledReport::sample(3);
+  OutputTarget target(*report, FiledReport::sourceFor(*report->parameters->Find(*report)),
+                      *report->parameters);
+  for (const bool wasEnabled : {true, false})
+    for (const bool isEnded : {true, false}) {  // An export that throws leaves the end to the dialog.
+      CAPTURE(wasEnabled);
+      CAPTURE(isEnded);
+      CWnd owner;
+      REQUIRE(owner.Create(nullptr, {0, 0, 300, 200}, 0));
+      owner.EnableWindow(wasEnabled);
+      {
+        ExportProgressDialog dialog(&owner, target);
+        REQUIRE(dialog.Create());
+        dialog.BeginBusy();
+        CHECK_FALSE(owner.IsWindowEnabled());
+        if (isEnded) dialog.EndBusy();
+      }
+      CHECK(owner.IsWindowEnabled() == wasEnabled);
+    }
+}
