@@ -238,10 +238,12 @@ ErrorCode DSReportAnalysis::GetResult(bool& savedDataNeedRefresh) {
   return guarded([&] {
     RDFormulaFieldDefinition* selection = report_->GetRecordSelectionFormula();
     savedDataNeedRefresh = renewSelection(selection, recordSelection_);
-    if (!selection || text_ == report_->GetDefinition().GetStringCompare()) return;
-    FieldCollector fields;
-    selection->EnumerateFields(fields, {});
-    savedDataNeedRefresh |= std::ranges::any_of(fields, &RDFieldDefinition::IsStringSensitive);
+    if (selection && text_ != report_->GetDefinition().GetStringCompare()) {
+      FieldCollector fields;
+      selection->EnumerateFields(fields, {});
+      savedDataNeedRefresh |= std::ranges::any_of(fields, &RDFieldDefinition::IsStringSensitive);
+    }
+    if (savedDataNeedRefresh && !IsAnalysisCurrent()) unapplied_.Add(Change::Filter);  // see followTextOrder
   });
 }
 

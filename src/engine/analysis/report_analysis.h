@@ -16,6 +16,7 @@
 #include "engine/analysis/layout_numbers.h"
 #include "engine/analysis/reading_selection.h"
 #include "engine/totals/totaller_info.h"
+#include "platform/system/locale.h"
 #include "report/definition/sort_field.h"
 #include "report/saved/record_order.h"
 #include "report/sources/analysis.h"
@@ -113,13 +114,18 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   };
   ErrorCode ReadArchivePart(QMArchive&, ArchivePart);
   ErrorCode FinishArchive(const LayoutNumbers&, bool areRecordsSorted);  // Call it after the last part.
-  // False while the records are those of an older release, which ordered texts otherwise. Reading them anew
-  // makes it true.
-  bool IsAnalysisCurrent() const { return version_ == kCurrentVersion; }
-  void MakeAnalysisCurrent() { version_ = kCurrentVersion; }
+  // False while the records are those of an older release or of another region, which ordered texts
+  // otherwise. Reading them anew makes it true.
+  bool IsAnalysisCurrent() const { return textOrder_ == TextOrder(); }
+  void MakeAnalysisCurrent() { textOrder_ = {}; }
+
+  struct TextOrder {
+    static constexpr uint32_t kCurrentVersion = 2, kMixedRegions = 0;
+    uint32_t version = kCurrentVersion, region = userLocale();
+    bool operator==(const TextOrder&) const = default;
+  };
 
  private:
-  static constexpr uint32_t kCurrentVersion = 2;  // Records of earlier ones: see followTextOrder.
   struct Run;
   struct Value {
     FieldReference field{nullptr, CountedAs::Nothing};
@@ -180,7 +186,8 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   LevelRange range_;
   bool coversDetails_ = false, needsRecordOrder_ = false;
   // The numbers of the last run and of the one before. They are equal until the first run.
-  uint32_t run_, runBefore_, version_ = kCurrentVersion;
+  uint32_t run_, runBefore_;
+  TextOrder textOrder_;  // of the records: see followTextOrder
   Changes changes_;
   Changes unapplied_;                                      // found by runs that have failed
   StringCompare text_;                                     // how the last run compared texts

@@ -106,13 +106,13 @@ ErrorCode DSReportAnalysis::compareAll(Run& run, const AnalysisRequest& request)
   return 0;
 }
 
-// Records from an older release were sorted and grouped by another order of texts. It does as long as nothing
-// has to be compared with it.
+// Records from an older release or another region were sorted and grouped by another order of texts. It does
+// as long as nothing has to be compared or totalled with it.
 void DSReportAnalysis::followTextOrder(Run& run) {
   if (IsAnalysisCurrent()) return;
-  if (run.changes.HasAnyOf({Change::SortKeys, Change::Groups, Change::WhileReadingFormulas}) ||
-      (run.changes.HasGroupingChange() && run.textOrder.HasAnyOf({Change::Summaries, Change::GroupSort})))
-    run.changes.Add(run.textOrder);
+  if (!run.changes.Has(Change::SortKeys) && !run.changes.HasAnyOf(kChangesOfTotals)) return;
+  run.changes.Add(run.textOrder);
+  textOrder_.region = TextOrder::kMixedRegions;  // Some may be saved before they are sorted anew.
 }
 
 // Formulas whose places are too small for them are placed anew: an older release took fewer bytes for a

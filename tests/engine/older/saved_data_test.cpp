@@ -1,6 +1,7 @@
 #include "database/definition/database_definition.h"
 #include "platform/window/script.h"
 #include "support/older_records.h"
+#include "support/region.h"
 
 using namespace vr;
 using namespace std::string_literals;
@@ -155,6 +156,25 @@ TEST_CASE("What is changed and changed back before anybody has seen an older rep
     report.document().SetModified(true);
     CHECK(report.pages() == "b 2.00 1.00 first \xD6\xAC 2.00 ab -1.50 3.00 \xE9t\xE9");
   }
+}
+
+TEST_CASE("Records that were saved in another region are grouped as this one compares texts") {
+  std::string path;
+  OlderReport report;
+  {
+    const UserRegion german("de_DE");
+    report.addGroup(report.field("O.City"));
+    OlderRecords(
+        {{1, "i", {}, "first"}, {2, "I", {}, {}}, {3, "i", {}, {}}, {4, "I", {}, {}}, {5, "i", {}, {}}})
+        .attachTo(report);
+    CHECK(report.pages() == "i 1.00 first I 2.00 i 3.00 I 4.00 i 5.00");
+    path = report.save();
+  }
+  const UserRegion turkish("tr_TR");  // where these are two letters
+  KeptReport opened(path);
+  CHECK(opened.pages() == "i 1.00 first I 2.00 i 3.00 I 4.00 i 5.00");
+  opened.select("{O.Id} > 1");
+  CHECK(opened.pages() == "I 2.00 I 4.00 i 3.00 i 5.00");
 }
 
 TEST_CASE("Damaged records of an older report cost one run") {

@@ -51,7 +51,7 @@ ErrorCode DSReportAnalysis::ReadArchivePart(QMArchive& archive, ArchivePart part
       if (auto e = archive.ReadVersion({kArchiveVersion}))
         return QMSetError(error::sourceDataTransferFailed, e);
       if (auto e = archive.ReadWord(word)) return QMSetError(error::sourceDataTransferFailed, e);
-      version_ = word;
+      textOrder_.version = word;
       return 0;
     case ArchivePart::PrintTimeCount: return archive.ReadWord(word);
     case ArchivePart::Fields:

@@ -5,7 +5,7 @@
 //   19 21 summaries    22 24 special fields    61 62 SQL expressions    25 26 groups    30 31 cross-tabs
 //   record selection   group selection         each only if the header says so
 //   34 36 table names  37 39 sort keys         40 42 sort fields of groups
-//   9 { version }      charts and maps         10
+//   9 { version, region of the records' order }   charts and maps   10
 //
 // Two tags stand for a list: its count, and its end.
 #include "engine/analysis/items/item_records.h"
@@ -61,10 +61,12 @@ constexpr Step<std::string> kTableNameSteps[] = {call<[](FieldSink& sink, std::s
 }>()};
 constexpr RecordForm<std::string> kTableNameForm{35, kSourceRecordVersion, 1, kTableNameSteps};
 
-constexpr Step<uint32_t> kVersionSteps[] = {call<[](FieldSink& sink, uint32_t& version) {
-  return TransferValue(sink, version, As::Compact);
-}>()};
-constexpr RecordForm<uint32_t> kVersionForm{9, kSourceRecordVersion, 1, kVersionSteps};
+using TextOrder = DSReportAnalysis::TextOrder;
+constexpr Step<TextOrder> kTextOrderSteps[] = {
+    field<&TextOrder::version>(As::Compact),
+    field<&TextOrder::region>(As::Compact, {.group = 1}),
+};
+constexpr RecordForm<TextOrder> kTextOrderForm{9, kSourceRecordVersion, 1, kTextOrderSteps};
 
 // The summaries that the view of the report has added to its own.
 std::vector<RDSummaryFieldDefinition*> extraSummariesOf(const RDFormattedReport& report) {
@@ -222,7 +224,7 @@ ErrorCode DSReportAnalysis::transferRecords(FieldSink& sink) {
         return sink.IsStoring() ? field->SaveTSLV(stream) : RDSortField::LoadTSLV(stream, field);
       }))
     return e;
-  if (auto e = Transfer(sink, version_, kVersionForm)) return e;
+  if (auto e = Transfer(sink, textOrder_, kTextOrderForm)) return e;
   for (size_t i = 0; i < head.analysisObjects; ++i) {
     if (!sink.IsStoring()) analysisObjects_.emplace_back();
     if (auto e = transferItem(sink, analysisObjects_[i])) return e;
