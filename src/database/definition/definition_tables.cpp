@@ -28,6 +28,17 @@ bool leavesRoomForColumns(std::string_view alias, const DBTableRecord& table) {
                              [&](const DBFieldRecord& column) { return characterCount(column.name) < room; });
 }
 
+// {a.b.c} can be the column "b.c" of a table "a", or "c" of "a.b". A report with both would not open again.
+bool haveColumnsCalledAlike(std::string_view alias, const DBTableRecord& table, const DBTableRecord& other) {
+  if (alias.find('.') == alias.npos && other.name.find('.') == other.name.npos) return false;
+  for (const DBFieldRecord& column : table.fields) {
+    const std::string name = std::string(alias) + '.' + column.name;
+    for (const DBFieldRecord& others : other.fields)
+      if (DBCompareNames(name, other.name + '.' + others.name, DBNameMatch::Loose)) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 // ---- Listing
@@ -99,7 +110,8 @@ ErrorCode DBDatabaseDefinition::SetTableAlias(uint16_t place, std::string_view a
   if (alias.empty()) return QMSetError(error::notSupported);
   if (!DBCanNameTable(alias) || !leavesRoomForColumns(alias, *table)) return QMSetError(error::invalidName);
   for (const auto& other : database_->Connection().Tables())
-    if (other.get() != table && DBCompareNames(other->name, alias, DBNameMatch::Loose))
+    if (other.get() != table && (DBCompareNames(other->name, alias, DBNameMatch::Loose) ||
+                                 haveColumnsCalledAlike(alias, *table, *other)))
       return QMSetError(error::aliasExists);
   const std::string oldAlias = std::exchange(table->name, std::string(alias));
   if (oldAlias != table->name) DBDefTellOfNewAlias(*database_, oldAlias, table->name);

@@ -86,6 +86,16 @@ TEST_CASE("A client names tables, and removes those that nothing needs") {
   CHECK(orders("Name").text() == "customers");  // It stands for a position.
 }
 
+TEST_CASE("No table gets a name by which one of its columns is called like another table's") {
+  const SampleDatabase file{BackEnd::Sqlite, "CREATE TABLE a(\"b.c\" integer); CREATE TABLE z(C integer);"};
+  TestReport report;
+  const ClientTables shop{report.document()};
+  for (const char* table : {"a", "z"}) REQUIRE(shop.add(table, file) == S_OK);
+  CHECK(shop.table(2).put("Name", "a.b") == automationStatus(error::aliasExists));
+  CHECK(shop.table(2).put("Name", "a.d") == S_OK);
+  CHECK(shop.table(1).put("Name", "a.d.b") == S_OK);
+}
+
 TEST_CASE("A table can go after a run that has read it, but not while the report needs it") {
   Chosen chosen;
   RDReportDefinition& report = chosen.report.definition();
