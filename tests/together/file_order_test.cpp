@@ -137,10 +137,15 @@ TEST_CASE("Records come in the order of their table, whether an index helps to s
   }
   SUBCASE("PostgreSQL") {
     const SampleDatabase database(BackEnd::Postgres, file_order::statementsFor(rows) + "ANALYZE;");
-    file_order::checkOrder([&](const client::Report& report) {
+    const auto add = [&](const client::Report& report) {
       report.Application().LogOnServer("XQSODBC.DLL", database.server(), {}, kPostgresUser,
                                        kPostgresPassword);
       addTable(report, database, "t");
-    });
+    };
+    file_order::checkOrder(add);
+    // The server takes an index wherever one helps, as it does in a large table.
+    database.execute(
+        "DO $$BEGIN EXECUTE format('ALTER DATABASE %I SET enable_seqscan = off', current_database()); END$$");
+    file_order::checkOrder(add);
   }
 }

@@ -179,6 +179,7 @@ class PostgresConnection final : public Connection {
   std::string inTableOrder(const std::string& query, const Table& table, RowsOf rows) override {
     if (!table.tellsPlaces) return query;
     if (rows == RowsOf::WholeTable) return query + " WHERE ctid <> '(0,0)'";
+    if (rows == RowsOf::Selection && readsFromEndToEnd(query)) return query;
     return query + (rows == RowsOf::Sorting ? ", " : " ORDER BY ") + "tableoid, ctid";
   }
   std::vector<Column> resultColumns(const std::string& query, size_t parameterCount) override {
@@ -276,6 +277,11 @@ class PostgresConnection final : public Connection {
       PQclear(PQgetResult(handle()));
     }
     return true;
+  }
+
+  // Then the rows come in order, and the first one at once. To sort many takes a while.
+  bool readsFromEndToEnd(const std::string& query) {
+    return catalogRows("EXPLAIN " + query, 1)[0][0].starts_with("Seq Scan");
   }
 
   PGconn* handle() const { return connection_.get(); }
