@@ -32,6 +32,19 @@ RDFieldDefinition* findFieldByName(RDFieldManager& fields, std::string_view name
   return nullptr;
 }
 
+// A column gets another type by a verification, or by the report's options. The parameter that a link has
+// made for its values goes along.
+void followColumn(RDPromptingVarFieldDefinition& parameter, const RDFieldDefinition& column) {
+  const FieldType type = column.GetValueType();
+  if (!IsMadeForLink(parameter) || CanFeedParameter(type, parameter.GetValueType())) return;
+  if (IsNumericType(type))
+    parameter.SetValueType(FieldType::Number);
+  else if (IsStringOrMemoType(type))
+    parameter.SetValueType(FieldType::String);
+  else if (IsMomentType(type) || type == FieldType::Boolean)
+    parameter.SetValueType(type);
+}
+
 }  // namespace
 
 bool IsMadeForLink(const RDPromptingVarFieldDefinition& parameter) {
@@ -90,6 +103,9 @@ bool RDPromptingVarLinkItem::RefersTo(const void* parameterNumber) const {
 }
 
 void RDPromptingVarLinkItem::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {
+  if (hint == HintValueTypeChanged && parameter_ && mainField_.Is(source) &&
+      mainField_->GetStorageKind() == FieldKind::Database)
+    return followColumn(*parameter_, *mainField_);
   if (hint != HintDeleted || !(mainField_.Is(source) || parameter_.Is(source) || subreportField_.Is(source)))
     return;
   SetMainReportField(nullptr);

@@ -90,3 +90,35 @@ TEST_CASE("A linked subreport that clients have made shows the rows of each reco
       MakeSubreportLinksCommand(*document, {&object, 1}, std::move(links))));
   CHECK(linesFor(report) == expected("0 < "));
 }
+
+TEST_CASE("A subreport stays linked by a column that the options of both reports convert") {
+  const TestFolder folder;
+  SqliteDatabase database(folder / "visits.db");
+  database.execute(
+      "CREATE TABLE visits(id int, at timestamp);"
+      "INSERT INTO visits VALUES (1, '2024-05-01 09:00:00'), (2, '2024-05-01 17:30:00'),"
+      "                          (3, '2024-05-02 09:00:00')");
+  const Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
+  REQUIRE(document->OnNewDocument());
+  const auto report = handleOf<client::Report>(*document);
+  const client::SubreportObject shown = report.Sections()["D"].AddSubreportObject("Same moment", 0, 300);
+  const client::Report inner = shown.OpenSubreport();
+  for (const client::Report& one : {report, inner}) {
+    one.Database().Tables().Add("visits", {}, {}, {}, "x2sodbc.dll", folder / "visits.db");
+    one.RecordSortFields().Add(one.Database().Tables()[1].Fields()[1], vrAscendingOrder);
+  }
+  inner.Sections()["D"].AddFieldObject("{visits.id}", 0, 0);
+  shown.Links().Add("{visits.at}", "{visits.at}");
+
+  report.setDisplayProgressDialog(false);
+  using Lines = std::vector<std::string>;
+  for (const auto& [type, expected] : {std::pair{vrKeepDateTimeType, Lines{"1", "2", "3"}},
+                                       {vrConvertDateTimeToDate, {"1", "2", "1", "2", "3"}},
+                                       {vrConvertDateTimeToString, {"1", "2", "3"}},
+                                       {vrKeepDateTimeType, {"1", "2", "3"}}}) {
+    CAPTURE(type);
+    report.setConvertDateTimeType(type);
+    inner.setConvertDateTimeType(type);
+    CHECK(linesFor(report) == expected);
+  }
+}
