@@ -46,7 +46,7 @@ std::vector<RDSummaryFieldDefinition*> DSReportAnalysis::summariesInUse() const 
 // ---- Columns
 
 // A column that is not used any more keeps its place, and goes on being read. But records that are groups'
-// totals have no place for it, and are read anew.
+// totals have no place for it, and distinct ones would be too many. These are read anew.
 void DSReportAnalysis::compareColumns(Run& run) const {
   auto compare = [&](RDFieldDefinition* field, const auto& items, auto&& isChanged) {
     const bool early = field->IsEvaluatedBeforeReadingRecords();
@@ -64,11 +64,8 @@ void DSReportAnalysis::compareColumns(Run& run) const {
       return item.expressionText !=
              static_cast<const RDSQLExpressionFieldDefinition*>(field)->GetExpressionText();
     });
-  auto isUsed = [](const auto& item) {
-    return item->GetTarget() && item->GetTarget()->IsUsed();
-  };
-  if (!coversDetails_ &&
-      (!std::ranges::all_of(databaseFields_, isUsed) || !std::ranges::all_of(sqlExpressions_, isUsed)))
+  const bool needsAll = !coversDetails_ || report_->GetDefinition().GetDatabaseOptions().selectDistinct;
+  if (needsAll && !(AreAllUsed(databaseFields_) && AreAllUsed(sqlExpressions_)))
     run.changes.Add(Change::ReadFields);
 }
 

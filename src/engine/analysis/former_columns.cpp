@@ -33,6 +33,9 @@ void DSReportAnalysis::setColumnsAside() {
 }
 
 bool DSReportAnalysis::hasColumnsInUse(const RecordColumns& former) const {
+  if (report_->GetDefinition().GetDatabaseOptions().selectDistinct &&
+      !(AreAllUsed(former.databaseFields) && AreAllUsed(former.sqlExpressions)))
+    return false;
   const auto has = [&](const RDFieldDefinition* field, const auto& items, auto&& isSame) {
     const auto* item = FindRefersTo(items, field);
     return item && item->beforeReading == field->IsEvaluatedBeforeReadingRecords() && isSame(*item) &&

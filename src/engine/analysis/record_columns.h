@@ -1,6 +1,7 @@
 // The columns of records that were read, while the report needs others. Once it needs no more than these, the
 // records serve again. Data sources whose records are laid out alike share it.
 #pragma once
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -22,5 +23,11 @@ struct RecordColumns {
   std::vector<std::pair<const RDFieldDefinition*, FieldPlace>> places;  // A field may have got another type.
   LayoutNumbers layout;
 };
+
+template <class Item>
+bool AreAllUsed(const ItemList<Item>& columns) {
+  return std::ranges::all_of(
+      columns, [](const auto& item) { return item->GetTarget() && item->GetTarget()->IsUsed(); });
+}
 
 }  // namespace vr

@@ -595,3 +595,19 @@ TEST_CASE("Groups of a server serve without their database, also while a client 
   }
   DialogScript::failures();  // The driver's own messages.
 }
+
+TEST_CASE("Distinct records are read anew without a column that is not used any more") {
+  const SampleDatabase shop(BackEnd::Sqlite, kBoxes);
+  LinkedReport report;
+  addTable(report.tables, shop, "goods");
+  report.database().options().selectDistinct = true;
+  RDFieldDefinition& box = report.show("goods.box");
+  report.sortBy("goods.box");
+  for (int attempt = 0; attempt < 2; ++attempt) {
+    report.select("{goods.id} > 0");
+    CHECK(report.read({&box}) == "100 100 200 200 ");
+    report.select("");
+    CHECK(report.read({&box}) == "100 200 ");
+    CHECK(report.read({&box}) == "100 200 ");
+  }
+}
