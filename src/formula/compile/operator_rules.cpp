@@ -201,6 +201,7 @@ bool equality(FLFormulaCompiler& compiler, FLNodePtr& slot) {
 
 bool order(FLFormulaCompiler& compiler, FLNodePtr& slot) {
   FLParseNode& node = *slot;
+  if (FLElementType(node.left->type) == String) compiler.SetProperty(&FLProperties::ComparesStrings);
   if (eitherIs(node, FLIsArray)) return compiler.Fail(error::arrayNotSubscripted, node.right.get());
   if (operandsAre(node, Date, DateTime)) swapOperands(node);
   if (operandsAre(node, DateTime, Date) && !ConvertToRange(compiler, node.right)) return false;

@@ -17,6 +17,7 @@ constexpr const char* kSelections[] = {
     "{goods.price} in 12.5 to 1",
     "{goods.name} = 'anna'",
     "{goods.name} <> 'Anna'",
+    "{goods.name} > 'Anna'",
     "not IsNull ({goods.country})",
     "{goods.country} = 'Peru' or {goods.price} > 40",
     "{goods.day} > PrintDate - 100",
