@@ -1,6 +1,7 @@
 #include "database/access/report_options.h"
 
 #include <optional>
+#include <type_traits>
 
 #include "database/access/users_options.h"
 #include "framework/base/thread_data.h"
@@ -15,41 +16,38 @@ struct UsersOptions {
   const DBOptionsScope* keeper = nullptr;  // the outermost scope
 };
 
+// The options that a scope puts in force, each beside the user's own. `copy` gets them in pairs.
+template <class Report, class Current, class Copy>
+void copyScoped(Report& report, Current& current, Copy copy) {
+  copy(report.translateDosStrings, current.DOSString);
+  copy(report.translateDosMemos, current.DOSMemo);
+  copy(report.convertDateTimeType, current.ConvertDateTimeOption);
+  copy(report.morePrintEngineErrorMessages, current.morePrintEngineErrorMessages);
+  copy(report.sqlDataCaseSensitive, current.CaseSensitiveSQLData);
+  copy(report.olapStringWidth, current.StringWidth);
+  copy(report.olapDecimals, current.OlapDeciamlsReturn);
+  copy(report.olapIndentOffset, current.IndentGenOffset);
+  copy(report.olapSuppressMissing, current.SuppressMissing);
+  copy(report.olapSuppressZero, current.SuppressZero);
+  copy(report.olapStoreOutline, current.StoreOutline);
+  copy(report.cartesianProduct, current.cartesianProduct);
+  copy(report.asyncQuery, current.DoAsyncQuery);
+}
+
 void putInForce(const DBReportOptions& report) {
-  DatabaseOptionsGroup& current = GetDatabaseOptions();
-  current.DOSString = report.translateDosStrings;
-  current.DOSMemo = report.translateDosMemos;
-  current.ConvertDateTimeOption = int16_t(report.convertDateTimeType);
-  current.morePrintEngineErrorMessages = report.morePrintEngineErrorMessages;
-  current.CaseSensitiveSQLData = report.sqlDataCaseSensitive;
-  current.StringWidth = report.olapStringWidth;
-  current.OlapDeciamlsReturn = report.olapDecimals;
-  current.IndentGenOffset = report.olapIndentOffset;
-  current.SuppressMissing = report.olapSuppressMissing;
-  current.SuppressZero = report.olapSuppressZero;
-  current.StoreOutline = report.olapStoreOutline;
-  current.cartesianProduct = report.cartesianProduct;
-  current.DoAsyncQuery = report.asyncQuery;
+  copyScoped(report, GetDatabaseOptions(), [](const auto& from, auto& to) {
+    to = static_cast<std::remove_reference_t<decltype(to)>>(from);
+  });
 }
 
 void takeThoseInForce(DBReportOptions& report) {
   const DatabaseOptionsGroup& current = GetDatabaseOptions();
+  copyScoped(report, current, [](auto& to, const auto& from) {
+    to = static_cast<std::remove_reference_t<decltype(to)>>(from);
+  });
   report.useIndexForSpeed = current.IndexSpeed;
-  report.translateDosStrings = current.DOSString;
-  report.translateDosMemos = current.DOSMemo;
-  report.convertDateTimeType = VRConvertDateTimeType(current.ConvertDateTimeOption);
   report.convertNullFieldToDefault = current.ConvertNullToDefault;
-  report.morePrintEngineErrorMessages = current.morePrintEngineErrorMessages;
-  report.sqlDataCaseSensitive = current.CaseSensitiveSQLData;
-  report.olapStringWidth = current.StringWidth;
-  report.olapDecimals = current.OlapDeciamlsReturn;
-  report.olapIndentOffset = current.IndentGenOffset;
-  report.olapSuppressMissing = current.SuppressMissing;
-  report.olapSuppressZero = current.SuppressZero;
   report.olapGenerationCount = current.olapGenerationCount;
-  report.olapStoreOutline = current.StoreOutline;
-  report.cartesianProduct = current.cartesianProduct;
-  report.asyncQuery = current.DoAsyncQuery;
   report.browseDistinct = current.BrowseDistinct;
 }
 
