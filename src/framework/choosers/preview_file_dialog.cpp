@@ -4,7 +4,6 @@
 
 #include "dialogs/files.h"
 #include "framework/app/message.h"
-#include "framework/base/path.h"
 #include "platform/draw/dc.h"
 #include "platform/system/file.h"
 #include "platform/system/program.h"
@@ -51,8 +50,7 @@ constexpr PreviewButton kPreviewButtons[] = {
 
 // Whether the name says itself where the file lies, and so leads out of the web folders.
 bool namesOwnPlace(std::string_view name) {
-  return name.starts_with('/') || name == "~" || name.starts_with("~/") || IsUNCPath(name) ||
-         !QMSplitPath(name).drive.empty();
+  return name.starts_with('/') || name == "~" || name.starts_with("~/");
 }
 
 }  // namespace
@@ -272,7 +270,7 @@ bool QMPreviewFileDialog::OnParentOK() {
     list.Navigate(*selected);
     return true;
   }
-  if (namesOwnPlace(typed)) {
+  if (namesOwnPlace(typed) && !list.FindEntry(typed)) {
     leaveWebFolders();
     return false;
   }
@@ -285,22 +283,23 @@ bool QMPreviewFileDialog::goToWebFolder(std::string_view name) {
   return name.empty() || name == "." || name == ".." || webPane_->OpenFolder(name);
 }
 
-// Goes through the folders that the name begins with. What is left names the file.
+// Goes through the folders that the name begins with. What is left names the file. Entries that are there may
+// have any character in their names.
 void QMPreviewFileDialog::takeWebName(const std::string& typed) {
   CWnd& field = *GetDlgItem(kName);
+  const QMWebFolderList& list = webPane_->GetList();
   std::string name = typed;
-  for (size_t end; (end = name.find_first_of("/\\")) != name.npos;) {
+  for (size_t end; !list.FindEntry(name) && (end = name.find_first_of("/\\")) != name.npos;) {
     if (!goToWebFolder(name.substr(0, end))) return refusePath(typed);
     name.erase(0, end + 1);
     field.SetWindowText(name);
   }
   if (goToWebFolder(name)) return field.SetWindowText("");
 
-  const QMShellFolderNode& folder = webPane_->GetList().GetCurrentFolder();
-  const int child = folder.FindChild(name);
-  const QMShellFolderNode* entry = child >= 0 ? folder.children[size_t(child)].get() : nullptr;
+  const QMShellFolderNode& folder = list.GetCurrentFolder();
+  const QMShellFolderNode* entry = list.FindEntry(name);
   if (!folder.parent || (entry && entry->isFolder)) return refusePath(typed);
-  if (QMSplitPath(name).hasWildcard) return MessageBeep();
+  if (!entry && name.find('*') != name.npos) return MessageBeep();
   choose({entry ? entry->path : folder.path + "/" + name});
 }
 

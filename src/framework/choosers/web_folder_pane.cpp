@@ -126,6 +126,13 @@ QMShellFolderNode* QMWebFolderList::GetSelectedEntry() const {
                                                                   : nullptr;
 }
 
+QMShellFolderNode* QMWebFolderList::FindEntry(std::string_view shownName) const {
+  if (QMShellFolderNode* selected = GetSelectedEntry(); selected && repairText(selected->name) == shownName)
+    return selected;
+  const int child = current_->FindChild(shownName);
+  return child < 0 ? nullptr : current_->children[size_t(child)].get();
+}
+
 intptr_t QMWebFolderList::OnMessage(const Msg& m) {
   if (m.id == WM_SIZE) fitAddresses();
   return m.id == WM_CONTEXTMENU ? 0 : CListCtrl::OnMessage(m);

@@ -25,6 +25,8 @@ class QMWebFolderList : public CListCtrl {
   const QMShellFolderNode& GetCurrentFolder() const { return *current_; }
   std::string GetCurrentPath() const;  // where that is mounted, with a slash; empty at the root
   QMShellFolderNode* GetSelectedEntry() const;
+  // By the name that the list shows: the selected one if several look alike. Null: there is none.
+  QMShellFolderNode* FindEntry(std::string_view shownName) const;
 
  protected:
   intptr_t OnMessage(const Msg&) override;

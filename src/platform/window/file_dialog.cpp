@@ -89,6 +89,9 @@ std::vector<std::string> splitQuotedNames(std::string_view text) {
   }
   return names;
 }
+std::string firstOf(const std::vector<std::string>& several, std::string alone) {
+  return several.empty() ? std::move(alone) : several.front();
+}
 }  // namespace
 
 bool matchesAnyPattern(std::string_view name, std::string_view patterns) {
@@ -258,7 +261,7 @@ bool CFileDialog::OpenFolder(std::string_view folder) {
   folder_ = path;
   showFolders();
   showFiles();
-  if (CWnd* w = GetDlgItem(kName)) path_ = fullPath(w->GetWindowText());
+  if (CWnd* w = GetDlgItem(kName)) path_ = firstOf(namedFiles(), fullPath(w->GetWindowText()));
   OnFolderChange();
   return true;
 }
@@ -472,8 +475,7 @@ intptr_t CFileDialog::OnMessage(const Msg& m) {
       return 0;
     case command(kName, EN_CHANGE):
       if (folder_.empty()) return 0;  // the dialog itself, at the start
-      path_ = fullPath(GetDlgItem(kName)->GetWindowText());
-      if (const std::vector<std::string> several = namedFiles(); !several.empty()) path_ = several.front();
+      path_ = firstOf(namedFiles(), fullPath(GetDlgItem(kName)->GetWindowText()));
       OnFileNameChange();
       return 0;
     case notify(kList, LVN_ITEMCHANGED): nameSelected(); return 0;

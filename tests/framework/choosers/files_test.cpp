@@ -1,6 +1,7 @@
 #include <sys/stat.h>
 
 #include <filesystem>
+#include <set>
 
 #include "dialogs/document-properties.h"
 #include "framework/choosers/document_properties.h"
@@ -340,6 +341,7 @@ TEST_CASE("Names that are typed among the web folders") {
       {true, there + "a.RPX", "", reports + "A.rpx"},
       {true, there + "../Reports/./b", "", reports + "b.rpt"},
       {true, there + "z.rpt", "z.rpt\nFile not found.", ""},
+      {false, there + "a: b?", "", reports + "a: b?.rpt"},
       {true, there, "", ""},
       {false, there + "b.rpt", "This file already exists.", ""},
       {false, there + "*.rpt", "", ""},
@@ -361,18 +363,35 @@ TEST_CASE("Names that are typed among the web folders") {
   }
 }
 
-TEST_CASE("A file in a web folder opens although its name is no proper text") {
+TEST_CASE("Each file of a web folder opens, whatever its name is") {
   UsersFolders folders;
-  const std::string path = folders.mountWebFolder() + "/caf\xE9.rpt";
-  writeFile(path, "x");
+  const std::string folder = folders.mountWebFolder() + "/";
+  std::set<std::string> files, chosen;
+  // The first two look alike, since they are no proper texts.
+  for (const char* name : {"caf\xE8.rpt", "caf\xE9.rpt", "Why?.rpt", "2*3.rpt", "a:b.rpt", "c\\d.rpt"})
+    writeFile(*files.insert(folder + name).first, "x");
+  for (int row = 1; row <= int(files.size()); ++row) {  // A folder has the first one.
+    Files dialog = dialogTo(true);
+    DialogScript(kFileDialog)
+        .select(Files::kPlacesBar, "Web Folders")
+        .doubleClick(kWebList, "example.com (shared)")
+        .select(kWebList, row)
+        .press(IDOK)
+        .queue();
+    CHECK(dialog.DoModal() == IDOK);
+    CHECK(DialogScript::failures() == "");
+    chosen.insert(dialog.GetPathName());
+  }
+  CHECK(chosen == files);
+
   Files dialog = dialogTo(true);
   DialogScript(kFileDialog)
       .select(Files::kPlacesBar, "Web Folders")
       .doubleClick(kWebList, "example.com (shared)")
-      .doubleClick(kWebList, repairText("caf\xE9.rpt"))
+      .doubleClick(kWebList, "Why?.rpt")
       .queue();
   CHECK(dialog.DoModal() == IDOK);
-  CHECK(dialog.GetPathName() == path);
+  CHECK(dialog.GetPathName() == folder + "Why?.rpt");
   CHECK(DialogScript::failures() == "");
 }
 

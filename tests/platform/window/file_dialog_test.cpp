@@ -318,3 +318,16 @@ TEST_CASE("several files at once") {
     CHECK(dialog.GetPathNames() == chosen);
   }
 }
+
+TEST_CASE("several names that were typed go along into another folder") {
+  Files files;
+  Dialog dialog(files, true, OFN_ALLOWMULTISELECT);
+  DialogScript(kFileDialog)
+      .setText(kName, "\"a.db\" \"b.db\"")
+      .doubleClick(kList, "old")
+      .expect([&](CDialog&) { return dialog.GetPathName() == files / "old/a.db"; })
+      .press(IDCANCEL)
+      .queue();
+  dialog.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
