@@ -1,4 +1,5 @@
 // The block of a grouping page that asks for the name of the group (grouping_page.h).
+#include "designer/format/formula_buttons.h"
 #include "designer/formula/editor.h"
 #include "designer/grouping/grouping_sheet.h"
 #include "framework/app/message.h"
@@ -40,10 +41,8 @@ void GroupNameBlock::UpdateControls() {
   page_.enable(kFormula, customizes && fromFormula);
   // The button shows a formula that does not compile as one that is yet to be written.
   const RDFormulaFieldDefinition* formula = sheet_.name().formula.get();
-  auto& button = page_.control<QMImageButton>(kFormula);
-  const char* picture =
-      formula && formula->HasText() && formula->IsCompiled() ? "FFEDITFORMULA" : "FFNEWFORMULA";
-  if (button.GetImageName() != picture) button.LoadImage(picture);
+  showFormulaPicture(page_.control<QMImageButton>(kFormula),
+                     formula && formula->IsCompiled() ? formula : nullptr);
 }
 
 bool GroupNameBlock::OnCommand(uint64_t key) {

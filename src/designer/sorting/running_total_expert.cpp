@@ -1,5 +1,6 @@
 #include "designer/sorting/running_total_expert.h"
 
+#include "designer/format/formula_buttons.h"
 #include "designer/formula/editor.h"
 #include "designer/sorting/summary_choices.h"
 #include "formula/field_names.h"
@@ -240,9 +241,7 @@ void RunningTotalExpert::updateCondition(const Condition& condition) {
   // takeKind() has taken the first group, so without one the report has none.
   enable(ids.groups, condition.kind == vrRTEvalOnChangeOfGroup && condition.group);
   enable(ids.formula, condition.kind == vrRTEvalOnFormula);
-  auto& button = control<QMImageButton>(ids.formula);
-  const char* picture = condition.formula && condition.formula->HasText() ? "FFEDITFORMULA" : "FFNEWFORMULA";
-  if (button.GetImageName() != picture) button.LoadImage(picture);
+  showFormulaPicture(control<QMImageButton>(ids.formula), condition.formula.get());
 }
 
 intptr_t RunningTotalExpert::OnMessage(const Msg& m) {
