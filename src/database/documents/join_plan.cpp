@@ -75,6 +75,9 @@ ErrorCode DBJoinPlan::createRangeNodes(std::span<DictField* const> fields,
   for (DictField* field : fields)
     if (!field->CollectSourceTables(tables)) failure.Note(QMSetError(error::badFormulaCode));
   tables.insert(tables.end(), furtherTables.begin(), furtherTables.end());
+  // The first of several tables that could drive the read does, whichever fields came into use first.
+  const std::vector<DBTableSource*> all = document_.CollectTables();
+  std::ranges::stable_sort(tables, {}, [&](DBTableSource* table) { return std::ranges::find(all, table); });
   // CollectSourceTables has selected fields in the tables, and only a table's node takes that back when it
   // ends. So the nodes are made after a failure too.
   for (DBTableSource* table : tables) failure.Note(addNode(*table, DBReadNode::Purpose::Fields));

@@ -1,5 +1,7 @@
 #include "database/access/read/read_plan.h"
 
+#include <algorithm>
+
 #include "database/access/table_driver.h"
 
 namespace vr {
@@ -47,6 +49,16 @@ ErrorCode DBCollectUsedFields(const DBOpenedDatabase& database, std::vector<DBTa
   return 0;
 }
 
+// The first of several tables that could drive a read does. Which one that is must not depend on the order in
+// which fields came into use: a stored report takes them into use in another one.
+static void sortAsInReport(const DBConnectionRecord& connection, DBReadPlan& plan) {
+  const auto placeOf = [&](const std::unique_ptr<DBReadTable>& table) {
+    return std::ranges::find(connection.Tables(), table->record,
+                             [](const auto& record) { return record.get(); });
+  };
+  std::ranges::sort(plan.tables, {}, placeOf);
+}
+
 ErrorCode DBBuildReadTableList(const DBOpenedDatabase& database, DBReadPlan& plan) {
   plan = {};
   std::vector<DBTableColumn> fields;
@@ -64,6 +76,7 @@ ErrorCode DBBuildReadTableList(const DBOpenedDatabase& database, DBReadPlan& pla
   for (const std::string& name : database.pushDown.expressionTables)
     if (DBTableRecord* table = DBFindTableRecord(database.Connection(), name))
       if (auto e = DBAddReadTable(plan, *table)) return e;
+  sortAsInReport(database.Connection(), plan);
   return 0;
 }
 

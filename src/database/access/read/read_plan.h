@@ -71,7 +71,7 @@ inline bool DBIsComputedField(const SQLQueryField& field) {
 // The fields that the next read delivers by name or by handle. A wanted field that the tables lack answers
 // error::notSupported. Also: DBIsFieldUsed.
 ErrorCode DBCollectUsedFields(const DBOpenedDatabase&, std::vector<DBTableColumn>&);
-// Makes the plan anew, of the tables of the used fields.
+// Makes the plan anew, of the tables of the used fields, in the order of the report's tables.
 ErrorCode DBBuildReadTableList(const DBOpenedDatabase&, DBReadPlan&);
 // Makes the plan anew, of all tables. Nothing here calls it.
 ErrorCode DBListAllReadTables(const DBOpenedDatabase&, DBReadPlan&);

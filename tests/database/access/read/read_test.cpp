@@ -88,6 +88,23 @@ TEST_CASE("columns have the same places, whichever was used first") {
   CHECK(places[0] == places[1]);
 }
 
+TEST_CASE("links in a circle lead from the first table, whichever field was used first") {
+  for (const auto& [fields, columns] :
+       {std::pair{"orders.id customers.name", "o.id, name"}, {"customers.name orders.id", "name, o.id"}})
+    for (const Place place : {Place::Sqlite, Place::XBase}) {
+      CAPTURE(columns);
+      CAPTURE(int(place));
+      Shop shop;
+      for (const char* table : {"orders", "customers"}) shop.add(table, place);
+      shop.link({"orders.customer", "customers.id", SQLJoinType::LeftOuter});
+      shop.link({"customers.id", "orders.customer", SQLJoinType::LeftOuter});
+      shop.use(fields);
+      CHECK(shop.rows() ==
+            shopQuery(std::string("SELECT ") + columns +
+                      " FROM orders o LEFT JOIN customers c ON c.id = o.customer ORDER BY o.id"));
+    }
+}
+
 TEST_CASE("a row of a query counts once, and a file knows how many are to come") {
   for (const auto& [place, expectedCount] : {std::pair{Place::Sqlite, 0u}, {Place::XBase, 6u}}) {
     OrdersWithCustomers shop(place, place);
