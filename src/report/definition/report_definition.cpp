@@ -325,6 +325,18 @@ RDPaigeManager* RDReportDefinition::GetPaigeManager() const {
   return GetMainDefinition().measuring_.get();
 }
 
+// Subreports are as wide as the same paper, so their hosts hear of it too. Any host may delete a subreport
+// then.
+static void tellOfPrinter(RDReportDocument& main) {
+  std::vector<Kept<RDReportDocument>> reports;
+  forEachReport(main, [&](RDReportDocument& report) {
+    report.Keep();
+    reports.emplace_back(&report);
+  });
+  for (auto& report : reports)
+    if (RDReportDefinition* definition = report->GetReportDefinition()) definition->Notify(ChangePrinter);
+}
+
 void RDReportDefinition::SetPrinter(std::unique_ptr<Printer> printer, bool notify) {
   RDReportDefinition& main = GetMainDefinition();
   if (!printer || !main.fonts_) return;
@@ -332,7 +344,7 @@ void RDReportDefinition::SetPrinter(std::unique_ptr<Printer> printer, bool notif
   const std::unique_ptr<Printer> old = std::exchange(main.printer_, std::move(printer));
   main.OnPrinterChanged();
   main.MarkModified();
-  if (notify) main.Notify(ChangePrinter);
+  if (notify && main.reachesDocument()) tellOfPrinter(*main.document_);
 }
 
 void RDReportDefinition::OnPrinterChanged() {

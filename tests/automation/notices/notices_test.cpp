@@ -54,6 +54,20 @@ struct Hosted {
 
 }  // namespace
 
+TEST_CASE_FIXTURE(Hosted,
+                  "Another printer is told to the hosts of subreports too, which have the same paper") {
+  RDReportDefinition& inner = addSubreport(report->document());
+  must(inner.FinishLoading());
+  Host other(*inner.GetDocument());
+  int heard = 0;
+  other.hear = [&](int32_t code, IUnknown*) {
+    heard += code == ChangePrinter;
+  };
+  report->definition().SetPrinter(std::make_unique<UnPrinter>(nullptr), true);
+  CHECK(heard == 1);
+  report.reset();
+}
+
 TEST_CASE_FIXTURE(Hosted, "A host reads what was before a change") {
   std::vector<std::string> heard;
   host.hear = [&](int32_t code, IUnknown* notice) {
