@@ -19,12 +19,11 @@ Status ReportDesign::changeReportOptions(Ready, HostWindow parent) {
   const std::optional<ChangedReportOptions> changed = RunReportOptionsDialog(parent, report());
   if (!changed) return {};
   object().SetModified(true);
+  if (changed->discardData) object().GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/true);
   QMErrorInfoPtr failure;
-  if (changed->verifyDatabase) {
+  if (changed->verifyDatabase) {  // It discards nothing where no column gets another type.
     failure = QMMakeCurrentError(verify(parent, {.silently = true}));
     if (!failure) object().UpdateAllViews(nullptr, ChangeDatabaseOptions);
-  } else if (changed->discardData) {
-    object().GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/true);
   }
   object().UpdateAllViews(nullptr, ChangeReportProperties);
   return unlessCancelled(QMSetCurrentError(failure));

@@ -1,4 +1,6 @@
 // The options of a report and of its user, as a design host shows them.
+#include "client/Section.h"
+#include "client/Sections.h"
 #include "designer/host/database/hosted_shop.h"
 #include "dialogs/layout-options.h"
 #include "dialogs/report-options.h"
@@ -58,6 +60,19 @@ TEST_CASE("Report options verify the tables when they must, and a failure is tol
   DialogScript::answer("could not be found", IDOK);
   CHECK(change(DialogScript(kTemplate).select(kConvertDateTimes, "To Date")) ==
         "The table \"Customers\" does not exist.");
+}
+
+TEST_CASE("Options that change the records have them read anew, also beside another date-time option") {
+  using enum reportOptionsDialog::Id;
+  HostedShop shop(HostedShop::OrdersAndCustomers);  // It has no date-times.
+  shop.report.Sections()["D"].AddFieldObject("{orders.id}", 0, 0);
+  shop.report.ReadRecords();
+  CHECK(shop.report.HasSavedData());
+  DialogScript(kTemplate).select(kConvertDateTimes, "To Date").check(kConvertNulls).press(IDOK).queue();
+  shop.design.changeReportOptions(shop.parent);
+  CHECK(DialogScript::failures() == "");
+  CHECK(shop.report.ConvertNullFieldToDefault());
+  CHECK_FALSE(shop.report.HasSavedData());
 }
 
 TEST_CASE("What a host does with a new designer is the user's choice") {
