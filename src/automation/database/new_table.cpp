@@ -96,8 +96,9 @@ Status AddTable(DBDatabaseDefinitionProxy& proxy, NewTable table) {
                                 ? addServerTable(proxy, table)
                                 : database.AddTableAtLocation({path, table.subLocation, table.connectText});
   if (failure) {
-    proxy.ReleaseRecordSets();
-    return failure;
+    const QMErrorInfoPtr why = QMMakeCurrentError(failure);
+    proxy.ReleaseRecordSets();  // It may read a dictionary's tables.
+    return QMSetCurrentError(why);
   }
   KeepGivenPath(database, path, given);
   KeepGivenPath(database, named.path, named.given);

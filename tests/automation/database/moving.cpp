@@ -170,6 +170,10 @@ TEST_CASE("A client logs on the tables that a dictionary shows, in whatever orde
   must(
       DBAttachDocumentFile(report.definition().GetDatabaseDefinition().GetOpenedDatabase(), dictionary.path));
   const auto client = handleOf<client::Report>(report.document());
+  CHECK(failureOf([&] {
+          client.Database().Tables().Add("orders", {}, {}, {}, "x2sodbc.dll", here.server(), {}, {},
+                                         kPostgresUser, kPostgresPassword);
+        }) == "Not supported.");  // A report has only the dictionary's tables.
   for (const client::DatabaseTable& table : client.Database().Tables()) {
     table.SetLogOnInfo((table.Name() == "Buyers" ? there : here).server(), {}, kPostgresUser,
                        kPostgresPassword);
