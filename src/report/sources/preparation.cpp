@@ -92,7 +92,6 @@ ErrorCode DSDataSourceManager::AnalyseAll(bool direct, bool force) {
   if (auto e = checkSavedData(stale, direct)) return e;
   for (const Ref<DSDataSourceNodeList>& list : Lists(lists_))
     if (auto e = list->Analyse({.savedDataAreStale = stale, .direct = direct})) return e;
-  // Where totals have gone now, the report may need fewer tables.
   if (auto e = analyseOutdated(direct)) return e;
   DropUnusedSources();
   return 0;
@@ -103,10 +102,12 @@ bool DSDataSourceManager::IsOutdated() const {
          std::ranges::any_of(lists_, [](auto& list) { return list->IsOutdated(); });
 }
 
+// Where the first turn lets totals go, the report may need fewer tables. The second one tells.
 ErrorCode DSDataSourceManager::analyseOutdated(bool direct) {
-  for (const Ref<DSDataSourceNodeList>& list : Lists(lists_))
-    if (list->IsOutdated())
-      if (auto e = list->Analyse({.direct = direct})) return e;
+  for (int turn = 0; turn < 2; ++turn)
+    for (const Ref<DSDataSourceNodeList>& list : Lists(lists_))
+      if (list->IsOutdated())
+        if (auto e = list->Analyse({.direct = direct})) return e;
   return 0;
 }
 

@@ -1,3 +1,4 @@
+#include "client/FieldObject.h"
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
 #include "client/Report.h"
@@ -121,4 +122,34 @@ TEST_CASE("A subreport stays linked by a column that the options of both reports
     inner.setConvertDateTimeType(type);
     CHECK(linesFor(report) == expected);
   }
+}
+
+TEST_CASE("A subreport without its total shows at once what the total's table has kept out") {
+  const TestFolder folder;
+  SqliteDatabase database(folder / "shop.db");
+  database.execute(
+      "CREATE TABLE goods(id int); INSERT INTO goods VALUES (1), (2), (3);"
+      "CREATE TABLE sales(good int, amount int); INSERT INTO sales VALUES (2, 5)");
+  const Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
+  REQUIRE(document->OnNewDocument());
+  const auto report = handleOf<client::Report>(*document);
+  const client::Report inner = report.Sections()["RF"].AddSubreportObject("Sold", 0, 0).OpenSubreport();
+  const auto addTable = [&](const client::Report& to, const char* table) {
+    to.Database().Tables().Add(table, {}, {}, {}, "x2sodbc.dll", folder / "shop.db");
+  };
+  addTable(report, "goods");
+  addTable(inner, "goods");
+  addTable(inner, "sales");
+  const client::DatabaseTables tables = inner.Database().Tables();
+  inner.Database().Links().Add(tables[1], tables[2], "{goods.id}", "{sales.good}", vrJTEqual,
+                               vrLTLookupParallel, false, -1);
+  for (const client::Report& one : {report, inner}) one.Sections()["D"].AddFieldObject("{goods.id}", 0, 0);
+  const client::Section footer = inner.Sections()["RF"];
+  const client::FieldObject sold = footer.AddSummaryFieldObject("{sales.amount}", vrSTSum, 0, 0);
+
+  report.setDisplayProgressDialog(false);
+  using Lines = std::vector<std::string>;
+  CHECK(linesFor(report) == Lines{"1", "2", "3", "2", "5"});
+  footer.DeleteObject(sold);
+  CHECK(linesFor(report) == Lines{"1", "2", "3", "1", "2", "3"});
 }
