@@ -362,7 +362,7 @@ TEST_CASE("Records that raised alerts, and a subreport's share, are picked from 
   Grouped report;
   DSDataSourceParameters raised = report.top();
   raised.AddAlert(addAlert(report, "Refund", ""));
-  DialogScript::answer("from the file \"Orders\" cannot be linked", IDOK);
+  DialogScript::answer("from the file \"Customers\" cannot be linked", IDOK);
   DSDataSourceBase& picked = FiledReport::sourceFor(raised);
   DSDataSourceBase* all = report.sources().FindDataSource(report.top());
   CHECK((all && all->IsComplete() && picked.GetEffectiveSource() == all));

@@ -195,7 +195,7 @@ TEST_CASE("Nothing is stored of groups that pages have shown before they were un
     return std::ranges::count_if(report.fields().GetFields(FieldKind::Formula),
                                  [](const RDFieldDefinition* field) { return IsStoredField(*field); });
   };
-  DialogScript::answer("from the file \"Orders\" cannot be linked", IDOK);  // The customers have no link.
+  DialogScript::answer("from the file \"Customers\" cannot be linked", IDOK);  // They have no link.
   words.ofReport(report.document());
   CHECK(DialogScript::failures() == "");
   const std::string before = report.stored();
