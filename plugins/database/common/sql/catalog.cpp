@@ -342,9 +342,9 @@ std::string readableValue(const Column& column, const std::string& quotedName) {
   return column.castTo.empty() ? quotedName : "CAST(" + quotedName + " AS " + column.castTo + ")";
 }
 
-TableDescription describeFields(Connection& connection, const Table& table,
-                                const std::vector<Column>& columns, FieldType timestamps,
-                                LookForLongTexts look, const TableDescription* known) {
+TableDescription describeFields(Connection& connection, const Table& table, std::vector<Column> columns,
+                                FieldType timestamps, LookForLongTexts look, const TableDescription* known) {
+  connection.describeColumns(table, columns);
   // Nobody has seen the texts of a procedure, so they get all the room that a string has.
   constexpr Sample kUnseen{.mostBytesLater = kLengthOfUnboundedString};
   const std::vector<Sample> samples =

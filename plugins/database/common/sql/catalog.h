@@ -38,7 +38,7 @@ enum class LookForLongTexts { InFirstRows, Further, InAllRows };
 // A field for each column. Timestamps become fields of the given type: date-time, date or string. Where the
 // catalog does not tell a type or a length, the rows do; a stored procedure is not run for that. Of the
 // fields of `known`, which may be null, no text becomes a memo, and no memo a text.
-TableDescription describeFields(Connection&, const Table&, const std::vector<Column>&, FieldType timestamps,
+TableDescription describeFields(Connection&, const Table&, std::vector<Column>, FieldType timestamps,
                                 LookForLongTexts, const TableDescription* known);
 // The field for the only column of a query. Its rows are looked at only when the column has no type.
 FieldDescription describeResult(Connection&, const std::string& query, const Column&);

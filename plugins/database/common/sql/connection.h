@@ -36,7 +36,6 @@ enum class ColumnKind : uint8_t {
 
 struct Column {
   std::string name;
-  std::string comment;
   ColumnKind kind = ColumnKind::Text;
   uint32_t characters = 0;   // The declared length of a text; 0 when it has none.
   bool mayBeLonger = false;  // The database stores longer texts, too.
@@ -46,9 +45,13 @@ struct Column {
   bool isWhole = false;      // A decimal that is declared without places.
   // The column can hold nothing but whole numbers, and SQLite's rows lie in their order.
   bool isRowNumber = false;
-  bool equalsByBytes = false;  // The collation is known to take only the same bytes for equal.
   // The number of PostgreSQL's type, which compares itself with few others. 0: with all, as in SQLite.
   uint32_t strictType = 0;
+
+  // These are known only after Connection::describeColumns.
+  std::string comment;
+  bool equalsByBytes = false;  // The collation takes only the same bytes for equal.
+  bool isNeverNull = false;
 };
 
 struct Parameter {
@@ -183,6 +186,8 @@ class Connection {
   virtual std::vector<Table> tables(const std::string& location = {}) = 0;
   virtual std::vector<Table> procedures(const std::string& location = {}) = 0;
   virtual std::vector<Column> columns(const Table&) = 0;
+  // Adds what only the catalog tells of them, which most reads need not know.
+  virtual void describeColumns(const Table&, std::vector<Column>&) {}
   // Only indexes over plain columns and all rows count. The primary key comes first.
   virtual std::vector<IndexColumn> indexColumns(const Table&) = 0;
   // Null stands for any table.

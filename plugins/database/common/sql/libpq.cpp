@@ -48,6 +48,7 @@ VR_LIBPQ(PGresult*, PQexecParams,
          (PGconn * c, const char* text, int count, const Oid* types, const char* const* values,
           const int* lengths, const int* formats, int answer),
          c, text, count, types, values, lengths, formats, answer)
+VR_LIBPQ(int, PQsendQuery, (PGconn * c, const char* text), c, text)
 VR_LIBPQ(int, PQsendQueryParams,
          (PGconn * c, const char* text, int count, const Oid* types, const char* const* values,
           const int* lengths, const int* formats, int answer),

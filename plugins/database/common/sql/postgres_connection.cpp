@@ -4,10 +4,12 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <condition_variable>
 #include <mutex>
 #include <thread>
+#include <tuple>
 
 #include "framework/base/text.h"
 #include "plugins/database/common/cells/failure.h"
@@ -19,20 +21,17 @@
 namespace vr::sql {
 namespace {
 
-// Each read asks for its tables and for their columns (kPostgresColumns). Both queries are written so that
-// the server plans them quickly: subqueries cost it less than joins and functions like obj_description. Of
-// the relkinds, 'r', 'p' and 'f' are tables, 'v' and 'm' views.
+// Each read asks for its tables, so the server must plan this quickly: subqueries cost it less than joins and
+// functions like obj_description, and `tables` does the rest. Of the relkinds, 'r', 'p' and 'f' are tables,
+// 'v' and 'm' views.
 constexpr char kPostgresTables[] = R"(
-  SELECT nspname, relname,
+  SELECT (SELECT nspname FROM pg_namespace WHERE oid = relnamespace), relname,
          (SELECT description FROM pg_description
           WHERE objoid = c.oid AND classoid = 'pg_class'::regclass AND objsubid = 0),
-         (relkind IN ('v', 'm'))::int,
-         (nspname IN ('pg_catalog', 'information_schema'))::int, (NOT pg_table_is_visible(c.oid))::int,
-         (relkind = 'r' AND has_table_privilege(c.oid, 'SELECT'))::int
-  FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace
-  WHERE relkind IN ('r', 'p', 'f', 'v', 'm') AND relpersistence <> 't'
-    AND ($1 = '' OR right(lower($1), length(relname)) = lower(relname::text COLLATE "default"))
-  ORDER BY nspname, relname)";
+         (relkind IN ('v', 'm'))::int, 0, (NOT pg_table_is_visible(oid))::int,
+         (relkind = 'r' AND has_table_privilege(oid, 'SELECT'))::int
+  FROM pg_class c WHERE relkind IN ('r', 'p', 'f', 'v', 'm') AND relpersistence <> 't'
+    AND ($1 = '' OR right(lower($1), length(relname)) = lower(relname::text COLLATE "default")))";
 
 // A row for each parameter of each function whose result and parameters have known types. Of the typtypes,
 // 'p' is a pseudo-type, 'c' the type of a row and 'd' a domain.
@@ -67,12 +66,15 @@ std::string firstCollationOf(const std::string& names) {
   WHERE getdatabaseencoding() = 'UTF8' AND to_regproc('pg_catalog.normalize') IS NOT NULL ORDER BY position)";
 }
 
-// What the description of a result does not tell of its columns.
+// What the description of a result does not tell of its columns. Foreign tables, and those that inherit, can
+// have nulls where the table itself allows none.
 constexpr char kPostgresColumns[] = R"(
-  SELECT (SELECT description FROM pg_description
+  SELECT attname,
+         (SELECT description FROM pg_description
           WHERE objoid = attrelid AND classoid = 'pg_class'::regclass AND objsubid = attnum),
-         (SELECT collisdeterministic::int FROM pg_collation WHERE oid = attcollation)
-  FROM pg_attribute WHERE attrelid = $1::regclass AND attnum > 0 AND NOT attisdropped ORDER BY attnum)";
+         (SELECT collisdeterministic::int FROM pg_collation WHERE oid = attcollation),
+         (attnotnull AND (SELECT relkind = 'r' AND NOT relhassubclass FROM pg_class WHERE oid = attrelid))::int
+  FROM pg_attribute WHERE attrelid = $1::regclass AND attnum > 0 AND NOT attisdropped)";
 
 // The lowest bit of an indoption says that the column descends.
 constexpr char kPostgresIndexes[] = R"(
@@ -147,6 +149,7 @@ class PostgresConnection final : public Connection {
 
   // Where the server allows the user no writing, a plain transaction cannot write either.
   void begin(Access access) override {
+    while (PGresult* answer = PQgetResult(handle())) PQclear(answer);  // to `end`
     executeOnPostgres(handle(), access == Access::ReadOnly ? "BEGIN READ ONLY" : "BEGIN");
   }
   void commit() override { executeOnPostgres(handle(), "COMMIT"); }
@@ -164,8 +167,7 @@ class PostgresConnection final : public Connection {
       cancel_->waitAWhile();
       return false;  // The request may still be on its way, and hit the next statement.
     }
-    PQclear(PQexec(handle(), "ROLLBACK"));
-    return PQtransactionStatus(handle()) == PQTRANS_IDLE;
+    return PQsendQuery(handle(), "ROLLBACK");  // Nobody need wait for the answer.
   }
 
   std::unique_ptr<Rows> stream(const std::string& query, std::span<const Cell> parameters) override {
@@ -195,7 +197,11 @@ class PostgresConnection final : public Connection {
                 .empty();
   }
   std::vector<Table> tables(const std::string& location) override {
-    return readTables(kPostgresTables, {location});
+    std::vector<Table> found = readTables(kPostgresTables, {location});
+    for (Table& table : found)
+      table.isSystem = table.schema == "pg_catalog" || table.schema == "information_schema";
+    std::ranges::sort(found, {}, [](const Table& table) { return std::tie(table.schema, table.name); });
+    return found;
   }
 
   std::vector<Table> procedures(const std::string& location) override {
@@ -222,15 +228,16 @@ class PostgresConnection final : public Connection {
 
   // The description of a result names the type that a domain is based on.
   std::vector<Column> columns(const Table& table) override {
-    std::vector<Column> columns = resultColumns("SELECT * FROM " + sourceOf(table) + " AS result", 0);
-    if (table.isProcedure()) return columns;
-    size_t position = 0;  // The description has locked the table, so it still has the same columns.
-    for (const auto& row : catalogRows(kPostgresColumns, 2, {quoteTable(table)})) {
-      Column& column = columns.at(position++);
-      column.comment = row[0];
-      column.equalsByBytes = row[1] == "1";
-    }
-    return columns;
+    return resultColumns("SELECT * FROM " + sourceOf(table) + " AS result", 0);
+  }
+  void describeColumns(const Table& table, std::vector<Column>& columns) override {
+    if (table.isProcedure() || table.isQuery()) return;
+    for (const auto& row : catalogRows(kPostgresColumns, 4, {quoteTable(table)}))
+      if (const auto column = std::ranges::find(columns, row[0], &Column::name); column != columns.end()) {
+        column->comment = row[1];
+        column->equalsByBytes = row[2] == "1";
+        column->isNeverNull = row[3] == "1";
+      }
   }
 
   std::vector<IndexColumn> indexColumns(const Table& table) override {

@@ -80,6 +80,15 @@ Connection& WorkWriter::connection() {
 
 // ---- Values
 
+const Column& WorkWriter::columnOf(size_t table, uint16_t field) {
+  const Column& column = select_.column(table, field);
+  if (!work_.isGrouped && work_.sorts.empty()) return column;
+  const QueryTable& one = select_.tables()[table];
+  const auto [described, isNew] = describedColumns_.try_emplace(table, one.columns);
+  if (isNew) connection().describeColumns(one.table, described->second);
+  return *findColumn(described->second, column.name);
+}
+
 std::optional<ReportValue> WorkWriter::findValue(const Name& name) {
   if (const auto known = values_.find(name); known != values_.end()) return known->second;
   if (name.first.empty()) return values_[name] = findExpression(name.second);
@@ -88,9 +97,8 @@ std::optional<ReportValue> WorkWriter::findValue(const Name& name) {
     const auto field = std::ranges::find(description.fields, name.second, &FieldDescription::name);
     if (description.name != name.first || field == description.fields.end()) continue;
     const auto position = uint16_t(field - description.fields.begin());
-    return values_[name] =
-               ReportValue{select_.name(table, position), select_.column(table, position), field->type,
-                           select_.mustTextFit(table, position) ? uint16_t() : field->length};
+    return values_[name] = ReportValue{select_.name(table, position), columnOf(table, position), field->type,
+                                       select_.mustTextFit(table, position) ? uint16_t() : field->length};
   }
   return {};
 }
@@ -209,19 +217,24 @@ std::string WorkWriter::groupClause() {
   return joined(keys, ", ");
 }
 
-// The engine sorts nulls before all values.
+// The engine sorts nulls before all values. PostgreSQL's indexes have them last, so they are not mentioned
+// where there are none. Of several tables, one may lack a partner.
 std::string WorkWriter::orderClause(std::vector<std::string>& values) {
+  const bool isOneTable = select_.tables().size() == 1 && !work_.userParts.from.IsEdited();
   std::vector<std::string> items;
   sortKeys_.clear();
   for (const SQLSortField& sort : work_.sorts) {
-    const ValueForms& forms = formsOf(nameOf(sort.table, sort.field));
+    const Name name = nameOf(sort.table, sort.field);
+    const ValueForms& forms = formsOf(name);
     if (forms.ranked.empty()) {
       omitted_.sorts = true;
       sortKeys_.clear();
       return {};
     }
     sortKeys_.push_back({forms.key, sort.descending != 0});
-    items.push_back(forms.key + (sort.descending ? " DESC NULLS LAST" : " NULLS FIRST"));
+    items.push_back(forms.key + (sort.descending ? " DESC" : ""));
+    if (!isOneTable || !findValue(name)->column.isNeverNull)
+      items.back() += sort.descending ? " NULLS LAST" : " NULLS FIRST";
     // Distinct rows can be sorted only by what is selected.
     if (work_.isDistinct && !std::ranges::count(values, forms.exact)) values.push_back(forms.exact);
   }

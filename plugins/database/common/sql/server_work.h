@@ -58,6 +58,7 @@ class WorkWriter {
   static Name nameOf(const char* table, const char* field) { return {driverText(table), driverText(field)}; }
 
   Connection& connection();
+  const Column& columnOf(size_t table, uint16_t field);
   std::optional<ReportValue> findValue(const Name&);
   std::optional<ReportValue> findExpression(const std::string& name);
   const ValueForms& formsOf(const Name&);  // All are empty when the query has no such value.
@@ -73,6 +74,7 @@ class WorkWriter {
   const ServerWork& work_;
   std::optional<Transaction> transaction_;  // A query that only joins needs none.
   std::unique_ptr<Dialect> dialect_;
+  std::map<size_t, std::vector<Column>> describedColumns_;  // of the tables that are grouped or sorted by
   std::map<Name, std::optional<ReportValue>> values_;
   std::map<Name, ValueForms> forms_;
   std::vector<SortKey> sortKeys_;

@@ -106,6 +106,22 @@ TEST_CASE("rows of PostgreSQL come as they lie in their table, also where an ind
   CHECK(DriverRead(session, {storedTable(session, "t")}).next().value()[0] == "5000");
 }
 
+TEST_CASE("PostgreSQL can sort by an index where a column allows no nulls") {
+  const struct {
+    const char *table, *order;
+  } cases[] = {
+      {"CREATE TABLE t(n int NOT NULL)", R"("t"."n")"},
+      {"CREATE TABLE t(n int)", R"("t"."n" NULLS FIRST)"},
+      {"CREATE TABLE t(n int NOT NULL); CREATE TABLE heir() INHERITS (t)", R"("t"."n" NULLS FIRST)"},
+  };
+  for (const auto& c : cases) {
+    const SampleDatabase database(BackEnd::Postgres, c.table);
+    DriverSession session(database);
+    const DriverRead read(session, {storedTable(session, "t")}, {.sorts = {{"t", "n"}}});
+    CHECK(read.statement.orderBy.body == c.order);
+  }
+}
+
 TEST_CASE("a join matches columns of different types as a look-up does") {
   constexpr const char* kColumns[] = {"number", "word", "amount", "cash", "done", "day", "at"};
   const struct {
