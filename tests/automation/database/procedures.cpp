@@ -70,8 +70,9 @@ TEST_CASE("A stored procedure runs with the values that its client has put toget
         shop.tables.call("AddStoredProcedure", {"above", none, none, 2, "x2sodbc.dll", server.server(), none,
                                                 none, kPostgresUser, kPostgresPassword, infos.get()});
     CHECK((status == S_OK ? "" : TakeDescription(status)) == test.failure);
-    if (test.failure.empty())
-      CHECK(shop.rows({"above.id"}) == server.query("SELECT id FROM orders WHERE " + test.condition));
+    if (!test.failure.empty()) continue;
+    CHECK(shop.add("orders", server) == S_OK);  // Nobody is asked for the values because of that.
+    CHECK(shop.rows({"above.id"}) == server.query("SELECT id FROM orders WHERE " + test.condition));
   }
   const TestReport report;
   const Variant none = Variant::missing();
