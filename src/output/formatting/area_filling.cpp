@@ -73,12 +73,14 @@ ErrorCode PFPageBuilder::FormatArea(RDArea& area, uint16_t copy) {
 // The formulas of the sections on the page before leave their values in the record again, but don't count
 // twice.
 ErrorCode PFPageBuilder::catchUp(RDArea& area, uint16_t sectionIndex) {
-  const PFSectionStart& start = pending_->start;
   if (sectionIndex == 0) return 0;
-  if (auto e = reader_->RestoreVariables(start.beforeArea.get())) return e;
+  // Those around a subreport may have changed shared variables since the page before.
+  Ref<FLVariableValueSet> reached;
+  if (auto e = takeVariables(reached)) return e;
+  if (auto e = reader_->RestoreVariables(pending_->start.beforeArea.get())) return e;
   for (uint16_t i = 0; i < sectionIndex; ++i)
     if (auto e = reader_->EvaluateSectionFormulas(*area.GetSections()[i])) return e;
-  return reader_->RestoreVariables(start.variables.get());
+  return reader_->RestoreVariables(reached.get());
 }
 
 ErrorCode PFPageBuilder::takeVariables(Ref<FLVariableValueSet>& variables) {

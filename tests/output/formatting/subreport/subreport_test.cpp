@@ -8,6 +8,15 @@
 
 using namespace vr;
 
+// Shows a count in the section, which all subreports share.
+static void showCount(Customers& book, RDSection& section, const char* formula = "Count") {
+  RDReportDefinition& lines = *section.GetReportDefinition();
+  while (!section.GetObjects().IsEmpty()) must(RemoveObject(lines, *section.GetObjects()[0]));
+  book.show(section, Customers::addFormula(lines, formula,
+                                           "whileprintingrecords; shared numberVar total; total := total + 1; "
+                                           "'#' + totext(total, 0)"));
+}
+
 TEST_CASE("A subreport shows the records that belong to its parent's, over as many pages as they need") {
   auto asDesigned = [](Customers&) {
   };
@@ -257,17 +266,8 @@ TEST_CASE("Where there is no record, nothing shows a subreport that belongs to o
 
 TEST_CASE("Subreports add to a shared variable, and each page can be formatted anew") {
   Customers book({{"Ana", 7}, {"Bo", 6}, {"Cy", 2}});
-  auto addCount = [&](RDSubreportObject& object) {
-    RDReportDefinition& lines = *object.GetSubreportDefinition();
-    RDSection& details = *lines.GetSection(AreaKind::Detail);
-    while (!details.GetObjects().IsEmpty()) must(RemoveObject(lines, *details.GetObjects()[0]));
-    book.show(details,
-              Customers::addFormula(lines, "Count",
-                                    "whileprintingrecords; shared numberVar total; total := total + 1; "
-                                    "'#' + totext(total, 0)"));
-  };
-  addCount(*book.subreport);
-  addCount(book.addSubreport());
+  for (RDSubreportObject* object : {book.subreport, &book.addSubreport()})
+    showCount(book, *object->GetSubreportDefinition()->GetSection(AreaKind::Detail));
   RDSection& footer = *book.report.definition().GetSection(AreaKind::Report, 0, 0, false);
   footer.GetDesignOptions().edit().newPageBefore = false;
   book.show(footer, Customers::addFormula(book.report.definition(), "Total",
@@ -286,6 +286,16 @@ TEST_CASE("Subreports add to a shared variable, and each page can be formatted a
     book.formatter().DropCachedPages();
     CHECK(book.wordsOf(number) == first[number - 1]);
   }
+}
+
+TEST_CASE("A subreport that goes on within a record counts on from what the one beside it has counted") {
+  Customers book({{"Ana", 4}});
+  RDReportDefinition& lines = *book.subreport->GetSubreportDefinition();
+  RDSection& first = *lines.GetSection(AreaKind::Detail);
+  showCount(book, first);
+  showCount(book, lines.InsertSection(first.CreateSection(1)), "Second count");
+  showCount(book, *book.addSubreport().GetSubreportDefinition()->GetSection(AreaKind::Detail));
+  CHECK(book.read() == "Ana #1 #2 #3 #4 #5 #6 #7 #8 #9 | #10 #11 #12");
 }
 
 TEST_CASE("A subreport counts its own pages, each instance for itself") {
