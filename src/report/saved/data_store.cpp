@@ -111,8 +111,7 @@ TempStorageCache::~TempStorageCache() {
 std::shared_ptr<DataStore> TempStorageCache::Acquire(StoreKind kind, uint64_t& position, uint16_t id) {
   auto entry = std::ranges::find_if(entries_, [&](const Entry& e) { return e.kind == kind && e.id == id; });
   if (entry == entries_.end()) {
-    // Memos are read one by one, all else in blocks.
-    QMFileBase* file = spill_ ? spill_->Open({.buffered = kind == StoreKind::MemoData}) : nullptr;
+    QMFileBase* file = spill_ ? spill_->Open({}) : nullptr;
     if (!file) return nullptr;
     entry = entries_.insert(entry, {std::make_shared<DataStore>(*file), kind, id, 0});
   }

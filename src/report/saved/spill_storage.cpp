@@ -2,7 +2,6 @@
 
 #include <unistd.h>
 
-#include "framework/files/file_buffer.h"
 #include "platform/storage/storage.h"
 #include "report/document/report_document.h"
 
@@ -34,10 +33,9 @@ QMFileBase* SpillStorage::Open(SpillFileKind kind) {
   SpillStreamEntry entry;
   entry.file = kind.inStorage ? openStream(entry.streamId) : OpenUnnamedFile();
   if (!entry.file) return nullptr;
-  if (kind.buffered) entry.buffer = std::make_unique<QMFileBuffer>(*entry.file, kBufferSize);
-  QMFileBase* handedOut = kind.buffered ? entry.buffer.get() : entry.file.get();
-  entries_.emplace(handedOut, std::move(entry));
-  return handedOut;
+  QMFileBase* const file = entry.file.get();
+  entries_.emplace(file, std::move(entry));
+  return file;
 }
 
 std::unique_ptr<QMFileBase> SpillStorage::openStream(uint32_t& id) {

@@ -15,19 +15,17 @@ std::unique_ptr<QMFileBase> OpenUnnamedFile();
 
 struct SpillFileKind {
   bool inStorage = false;  // a stream of the compound file, else a plain file
-  bool buffered = false;
 };
 
 class SpillStorage : public QMObject {
  public:
-  static constexpr size_t kBufferSize = 65536;
-
   explicit SpillStorage(RDReportDocument&);
   ~SpillStorage() override;
   RDReportDocument& GetDocument() const { return document_; }
   bool IsDocumentClosing() const;
 
-  QMFileBase* Open(SpillFileKind);  // Answers null if no file can be made.
+  // Answers null if no file can be made. It has no buffer: whoever writes hears at once that the disk is full.
+  QMFileBase* Open(SpillFileKind);
   // Answers false if the file is not open here, or if its stream could not be destroyed.
   bool CloseStream(QMFileBase*, bool destroy);
   // The base name defaults to "Binary Data". With CFile::modeCreate the stream is made.
@@ -36,8 +34,8 @@ class SpillStorage : public QMObject {
 
  private:
   struct SpillStreamEntry {
-    std::unique_ptr<QMFileBase> file, buffer;  // the buffer ends first
-    uint32_t streamId = 0;                     // 0: a plain file
+    std::unique_ptr<QMFileBase> file;
+    uint32_t streamId = 0;  // 0: a plain file
   };
   std::unique_ptr<QMFileBase> openStream(uint32_t& id);
 

@@ -32,7 +32,7 @@ TEST_CASE("Spilled streams are numbered, and go when that is asked for") {
   CHECK(spill.CloseStream(second, false));
   CHECK_FALSE(spill.OpenStreamFile(1, CFile::shareExclusive, ""));
   CHECK(spill.OpenStreamFile(2, CFile::shareExclusive, ""));
-  CHECK(spill.Open({.inStorage = true, .buffered = true}));  // stays open until the report ends
+  CHECK(spill.Open({.inStorage = true}));  // stays open until the report ends
 }
 
 TEST_CASE("A plain spill file has no name on the disk") {
@@ -47,7 +47,7 @@ TEST_CASE("A plain spill file has no name on the disk") {
 TEST_CASE("A store is shared by kind and id until its last user lets go") {
   Report report;
   TempStorageCache& cache = *report.source.GetSharedStorages();
-  for (StoreKind kind : {StoreKind::Record, StoreKind::MemoData}) {  // the second has a buffer
+  for (StoreKind kind : {StoreKind::Record, StoreKind::MemoData}) {
     uint64_t end, offset;
     auto store = cache.Acquire(kind, end);
     REQUIRE(store->append(std::as_bytes(std::span("abcd", 4)), offset) == 0);
@@ -89,21 +89,23 @@ TEST_CASE("What was appended last is read like what lies in the file") {
 
 TEST_CASE("A store goes on in memory where its disk is full") {
   Report report;
-  uint64_t end, offset;
-  auto store = report.source.GetSharedStorages()->Acquire(StoreKind::Record, end);
   rlimit usual{};
   REQUIRE(getrlimit(RLIMIT_FSIZE, &usual) == 0);
   const auto beforeSignal = signal(SIGXFSZ, SIG_IGN);
   const rlimit small{.rlim_cur = 150'000, .rlim_max = usual.rlim_max};
   REQUIRE(setrlimit(RLIMIT_FSIZE, &small) == 0);
-  std::string written, read;
-  for (const size_t size : {40'000, 70'000, 10'000, 200'000, 3}) {
-    written += std::string(size, char('a' + written.size() % 23));
-    const std::string_view piece = std::string_view(written).substr(written.size() - size);
-    CHECK(store->append(std::as_bytes(std::span(piece)), offset) == 0);
-    read.resize(written.size());
-    CHECK(store->readAt(0, std::as_writable_bytes(std::span(read))) == 0);
-    CHECK((read == written));
+  for (const StoreKind kind : {StoreKind::Record, StoreKind::MemoData}) {
+    uint64_t end, offset;
+    auto store = report.source.GetSharedStorages()->Acquire(kind, end);
+    std::string written, read;
+    for (const size_t size : {40'000, 70'000, 10'000, 50'000, 200'000, 3}) {
+      written += std::string(size, char('a' + written.size() % 23));
+      const std::string_view piece = std::string_view(written).substr(written.size() - size);
+      CHECK(store->append(std::as_bytes(std::span(piece)), offset) == 0);
+      read.resize(written.size());
+      CHECK(store->readAt(0, std::as_writable_bytes(std::span(read))) == 0);
+      CHECK((read == written));
+    }
   }
   setrlimit(RLIMIT_FSIZE, &usual);
   signal(SIGXFSZ, beforeSignal);
