@@ -165,8 +165,12 @@ bool PhysSQLDriver::takesQueryOptions() const {
 // A driver tells what it has left out. What an older entry has no room for never reaches it, so that is added
 // here.
 SQLOmissions PhysSQLDriver::omissionsOf(const LentQuery& query) const {
-  if (takesQueryOptions()) return query.generated.omitted;
   const SQLQueryArguments& asked = query.arguments;
+  if (takesQueryOptions()) {
+    SQLOmissions omitted = query.generated.omitted;
+    omitted.groups |= asked.groupOnServer && !readNext20_;  // Their summaries would never come.
+    return omitted;
+  }
   const auto fitsOld = [](const SQLQueryTableRecord& record) {
     return fitsOldRange(record.range);
   };
@@ -240,6 +244,10 @@ ErrorCode PhysSQLDriver::SQLBuildAndExecSQLQuery(const SQLQueryArguments& query,
     if (DBShowsErrors()) QMShowErrorCode(error::sqlFeatureNotSupported);
     return 0;
   }
+  // Without what an older driver cannot be told, the records would be others, and expressions null.
+  const bool computes = takesQueryOptions() && readNext20_, takesUserParts = GetVersion().reaches(10);
+  if ((!computes && !query.expressions.empty()) || (!takesUserParts && query.userParts != SQLUserParts()))
+    return QMSetError(error::sqlFeatureNotSupported);
 
   return guarded([&]() -> ErrorCode {
     LentQuery lent(*this, query, options);

@@ -70,6 +70,37 @@ TEST_CASE_FIXTURE(SQLQueryTest, "A query reaches the entry of the driver's versi
   }
 }
 
+TEST_CASE_FIXTURE(SQLQueryTest, "A query with what the driver's version cannot be told is refused") {
+  SQLQueryArguments computing = query, edited = query, grouped = query;
+  computing.expressions = {{"Twice", "2 * ID"}};
+  edited.userParts.where.after = " AND ID > 7";
+  grouped.groupOnServer = true;
+  const struct {
+    uint16_t minor;
+    int level;
+    const char* omitted;
+    bool computes, takesEdits, groups;
+  } cases[] = {
+      {3, 1, "", false, false, false},
+      {9, 1, "", false, false, false},
+      {12, 1, "", false, true, false},
+      {14, 1, "SQLBuildAndExecSQLQueryVer60", false, true, false},
+      {14, 1, "", true, true, true},
+      {55, 4, "SQLReadNextRecurringRecord20", false, true, false},  // Nothing brings a computed value.
+      {55, 4, "", true, true, true},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(&c - cases);
+    SQLPuppet puppet(c.minor, c.level);
+    puppet.omit(c.omitted);
+    PhysSQLDriver& driver = puppet.open();
+    CHECK(driver.BuildAndExecute(computing, parts) == (c.computes ? 0 : error::sqlFeatureNotSupported));
+    CHECK(driver.BuildAndExecute(edited, parts) == (c.takesEdits ? 0 : error::sqlFeatureNotSupported));
+    CHECK(driver.BuildAndExecute(grouped, parts) == 0);
+    CHECK(parts.omitted.groups == !c.groups);
+  }
+}
+
 TEST_CASE_FIXTURE(SQLQueryTest, "The newest entry gets the whole query, and its clauses are copied") {
   const DBParamList params = {{.name = "year"}};
   query.tables[1].params = &params;

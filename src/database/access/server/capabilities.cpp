@@ -127,8 +127,10 @@ ErrorCode DBDefServerCan(DBOpenedDatabase& database, SQLCapability capability, b
 }
 
 ErrorCode DBDefCanGroupOnServer(DBOpenedDatabase& database, bool& can) {
-  if (auto e = DBDefServerCan(database, SQLCapability::Groups, can); e || !can) return e;
-  return DBDefServerCan(database, SQLCapability::Selects, can);
+  // A run's selection may have alternatives, and it is not known yet when the columns of all runs are placed.
+  for (SQLCapability needed : {SQLCapability::Groups, SQLCapability::OrConditions, SQLCapability::Selects})
+    if (auto e = DBDefServerCan(database, needed, can); e || !can) return e;
+  return 0;
 }
 
 ErrorCode DBDefMayGroupOnServer(DBOpenedDatabase& database, bool& can) {

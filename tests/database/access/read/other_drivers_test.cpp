@@ -140,6 +140,32 @@ TEST_CASE("a server gets texts to select and to group only if its driver knows w
     }
 }
 
+TEST_CASE("only a server that takes any selection forms groups, whatever this run selects") {
+  for (const bool takesAlternatives : {true, false})
+    for (const bool selects : {true, false}) {
+      CAPTURE(takesAlternatives);
+      CAPTURE(selects);
+      PuppetTables tables("x2sgroups", {1, 55});
+      DEFINE_ENTRY(tables.puppet, sql_entry, SQLGetCapability,
+                   [&](auto, auto, SQLCapability which, SQLAnswer* answer, DriverMessage) {
+                     const bool can = which != SQLCapability::OrConditions || takesAlternatives;
+                     *answer = can ? SQLAnswer::Yes : SQLAnswer::No;
+                   });
+      DEFINE_ENTRY(tables.puppet, sql_entry, SQLOpenTableEx,
+                   [](SQLSession, auto, auto, DriverFlag* recognized, auto...) { *recognized = true; });
+      DBTableRecord& table = tables.add("t", "XQSGROUPS.DLL");
+      table.isServerTable = true;
+      table.logOn = {{.serverType = "Puppet", .serverName = "here"}};
+      tables.database.options.useIndexForSpeed = true;
+
+      const ValueBytes seven = ValueBytes::Of<int16_t>(7);
+      ReadRequest request{.groups = {{"t", "a"}}, .isWholeSelection = true};
+      if (selects) request.ranges = {{"t", "a", FieldType::Int16s, 2, true, {{seven, seven, true, true}}}};
+      REQUIRE(DBDefDescribeRead(tables.database, request) == 0);
+      CHECK(DBDefDeliversGroups(tables.database) == takesAlternatives);
+    }
+}
+
 TEST_CASE("what a server computes lies behind the tables' fields") {
   PuppetTables tables("x2scompute", {1, 55});
   DEFINE_ENTRY(tables.puppet, sql_entry, SQLOpenTableEx,
