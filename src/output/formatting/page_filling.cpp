@@ -294,25 +294,28 @@ ErrorCode PFPageBuilder::FormatPageHeader(const Place& body) {
 
 ErrorCode PFPageBuilder::RepeatGroupHeaders(const RDSection& before) {
   const uint16_t own = levelOf(before), groups = report_.GetNumberOfGroups();
-  bool fits = true, any = false;
+  bool fits = true;
+  Ref<FLVariableValueSet> variables;  // as they were before the first one
   ErrorCode failure;
   reader_->inRepeatedGroupHeader = true;
   for (uint16_t level = 1; level <= std::min(own, groups) && level < firstLevelBegun_ && fits && !failure;
        ++level) {
     const RDGroupAreaPair& group = *report_.GetGroupAreaPair(level - 1);
     if (!group.repeatGroupHeader || (level == own && !before.IsHeader())) continue;
-    any = true;
-    failure =
-        formatFixedArea(group.GetHeaderArea(), level == own ? before.GetIdentifier().index : INT32_MAX, fits);
+    if (!variables) failure = takeVariables(variables);
+    if (!failure)
+      failure = formatFixedArea(group.GetHeaderArea(), level == own ? before.GetIdentifier().index : INT32_MAX,
+                                fits);
   }
   reader_->inRepeatedGroupHeader = false;
   // Headers that leave the body only a sliver would stretch it over many pages. A label stays whole.
   const int32_t leastRoom = isLabel(*before.GetArea())
                                 ? report_.settings.layout.height
                                 : std::clamp(before.GetHeight(), 1, SectionFormatPass::kMinimumSplitHeight);
-  if (any && (!fits || page_->GetAvailableSpace(before, false, reader_->GetRecordNumber()).cy < leastRoom))
-    page_->Reset();
-  return failure;
+  if (failure || !variables) return failure;
+  if (fits && page_->GetAvailableSpace(before, false, reader_->GetRecordNumber()).cy >= leastRoom) return 0;
+  page_->Reset();
+  return reader_->RestoreVariables(variables.get());
 }
 
 // The reader has gone on to what did not fit. The footer shows the last record of its own page, even a

@@ -298,6 +298,22 @@ TEST_CASE("A subreport that goes on within a record counts on from what the one 
   CHECK(book.read() == "Ana #1 #2 #3 #4 #5 #6 #7 #8 #9 | #10 #11 #12");
 }
 
+TEST_CASE("Repeated group headers for which a page lacks the room count nothing") {
+  const std::pair<int32_t, std::string> cases[] = {{2, "#1 #2 #3 #4 | #5 #6 #7 #8"},
+                                                   {5, "#1 | #2 #3 #4 #5 #6 | #7"}};
+  for (const auto& [lines, pages] : cases) {
+    CAPTURE(lines);
+    Customers book({{"Ana", 0}, {"Ana", 0}, {"Ana", 0}, {"Ana", 0}, {"Ana", 0}, {"Ana", 0}});
+    RDGroupAreaPair& group = book.report.addGroup(book.report.field("C.Name"));
+    group.repeatGroupHeader = true;
+    RDSection& header = *group.GetHeaderArea().GetSections()[0];
+    showCount(book, header);
+    header.SetHeight(lines * Customers::kLine);
+    showCount(book, book.report.details(), "Second count");
+    CHECK(book.read() == pages);
+  }
+}
+
 TEST_CASE("A subreport counts its own pages, each instance for itself") {
   Customers book({{"Ana", 7}, {"Bo", 2}, {"Cy", 7}, {"Di", 4}});
   RDReportDefinition& lines = *book.subreport->GetSubreportDefinition();
