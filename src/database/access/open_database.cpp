@@ -267,12 +267,15 @@ ErrorCode DBDirSeekEntry(const DBLogOnInfo& directory, const std::string& name, 
   PhysDirDriver& driver = *directory.directoryDriver;
   if (auto e = driver.SeekDirectoryEntry(directory.handle, name, found)) return e;
   if (found) return driver.FetchDirectoryEntryFileInfo(directory.handle, file);
-  if (auto e = DBDirFirstEntry(directory, found)) return e;
-  while (found) {
-    if (auto e = driver.FetchDirectoryEntryFileInfo(directory.handle, file)) return e;
-    for (const std::string& own : {file.tableName, file.path, fileNameOf(file.path)})
-      if (DBCompareNames(own, name, DBNameMatch::Loose)) return 0;
-    if (auto e = DBDirNextEntry(directory, found)) return e;
+  // Two files may have names that differ only in letter case.
+  for (const DBNameMatch match : {DBNameMatch::Exact, DBNameMatch::Loose}) {
+    if (auto e = DBDirFirstEntry(directory, found)) return e;
+    while (found) {
+      if (auto e = driver.FetchDirectoryEntryFileInfo(directory.handle, file)) return e;
+      for (const std::string& own : {file.tableName, file.path, fileNameOf(file.path)})
+        if (DBCompareNames(own, name, match)) return 0;
+      if (auto e = DBDirNextEntry(directory, found)) return e;
+    }
   }
   return 0;
 }

@@ -217,11 +217,14 @@ ErrorCode DBTableReopener::readDictionary(DBTableRecord& table, const std::vecto
 ErrorCode DBTableReopener::describeDictionaryTable(DBTableRecord& stored, DBTableRecord& current) {
   const std::vector<DictionaryFile>* files = nullptr;
   if (auto e = readDictionary(stored, files)) return e;
-  const auto file = std::ranges::find_if(*files, [&](const DictionaryFile& one) {
-    if (one.table.name.empty())
-      return DBCompareNames(fileNameOf(one.path), stored.fileName, DBNameMatch::Loose);
-    return DBCompareNames(one.table.name, nameInDictionary(stored), DBNameMatch::Loose);
-  });
+  const auto find = [&](DBNameMatch match) {
+    return std::ranges::find_if(*files, [&](const DictionaryFile& one) {
+      if (one.table.name.empty()) return DBCompareNames(fileNameOf(one.path), stored.fileName, match);
+      return DBCompareNames(one.table.name, nameInDictionary(stored), match);
+    });
+  };
+  auto file = find(DBNameMatch::Exact);
+  if (file == files->end()) file = find(DBNameMatch::Loose);
   if (file == files->end()) {
     DBShowOpenError(error::databaseFileNotFound, *stored.dictionaryFile, stored.name);
     return QMSetError(error::databaseFileNotFound);

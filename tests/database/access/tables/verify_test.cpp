@@ -325,3 +325,24 @@ TEST_CASE_FIXTURE(DirectoryVerification, "One entry of a directory is added unde
   CHECK(DBChooseTableForAlias(database, request) == error::databaseFileNotFound);
   CHECK(database.Connection().Tables().size() == 1);
 }
+
+TEST_CASE_FIXTURE(DirectoryVerification,
+                  "Among entries that differ in letter case, the one that is named is taken") {
+  paths[0] = writeFileTable("People.dbf");
+  const struct {
+    std::string name, taken;
+  } cases[] = {{"people.dbf", "people.dbf"},
+               {"People.dbf", "People.dbf"},
+               {folder / "people.dbf", "people.dbf"},
+               {"PEOPLE.DBF", "People.dbf"}};  // the first that is like it
+  for (const auto& c : cases) {
+    CAPTURE(c.name);
+    const DBFileTableRequest request = {
+        .path = folder / "shop.dir", .tableName = c.name, .alias = "t" + std::to_string(&c - cases)};
+    REQUIRE(DBChooseTableForAlias(database, request) == 0);
+    CHECK(database.Connection().Tables().back()->fileName == c.taken);
+  }
+  expectBox("The database is up to date.");
+  CHECK(verify({.showMessages = true}) == 0);
+  CHECK(table(0).fileName == "people.dbf");
+}
