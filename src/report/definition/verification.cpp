@@ -7,6 +7,7 @@
 #include "platform/window/message_box.h"
 #include "report/bands/placed_objects.h"
 #include "report/commands/objects/followers.h"
+#include "report/definition/change.h"
 #include "report/definition/data_kind.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -38,6 +39,22 @@ std::vector<FieldReference> useColumnsToVerify(RDReportDefinition& report, const
   return offersNoValues ? useColumnsOfSQLExpressions(report) : useUncountedColumns(report);
 }
 
+// What records hold of the database's columns.
+struct HeldColumn {
+  const RDFieldDefinition* field;
+  std::string name;
+  FieldType type;
+  uint32_t length;
+  bool operator==(const HeldColumn&) const = default;
+};
+std::vector<HeldColumn> heldColumns(const RDReportDefinition& report) {
+  std::vector<HeldColumn> columns;
+  for (const FieldKind kind : {FieldKind::Database, FieldKind::SQLExpression})
+    for (const RDFieldDefinition* field : report.GetFieldManager().GetFields(kind))
+      columns.push_back({field, field->GetFormulaName(), field->GetValueType(), field->GetLength()});
+  return columns;
+}
+
 ErrorCode verifyWithSubreports(RDReportDefinition& report, DatabaseVerification how, bool& anyChanged) {
   const auto tellUser = [&report](const QMErrorInfoPtr& failure) {
     if (failure && !isCancelled(failure)) report.ReportError(QMSetCurrentError(failure));
@@ -47,6 +64,7 @@ ErrorCode verifyWithSubreports(RDReportDefinition& report, DatabaseVerification 
     anyChanged = true;
     report.SuspendNotifications();
     bool tablesChanged = false, columnsLost = false;
+    const std::vector<HeldColumn> columnsBefore = heldColumns(report);
     QMDoc& history = report.GetDocument()->GetRootDocument();
     const auto mayLoseColumns = [&] {
       return columnsLost = columnsLost || !hasDisplay() || MayEmptyHistory(history);
@@ -69,9 +87,17 @@ ErrorCode verifyWithSubreports(RDReportDefinition& report, DatabaseVerification 
         });
     tellUser(chainOf(report.FinishLoading(/*compileOnly=*/true)));
     if (isAnyVerified) {
-      if (DSDataSourceManager* sources = report.GetDocument()->GetDataSourceManager())
-        sources->DiscardSavedData(/*withSubreports=*/false);
+      // Where a table could not be reached, the report may get no other records. It keeps those that it has,
+      // unless a column of theirs has become another.
+      const std::vector<HeldColumn> columns = heldColumns(report);
+      const bool keepsRecords = failure && std::ranges::all_of(columnsBefore, [&](const HeldColumn& column) {
+                                  return std::ranges::count(columns, column) > 0;
+                                });
+      DSDataSourceManager* const sources = report.GetDocument()->GetDataSourceManager();
+      if (sources && keepsRecords) sources->ResetAllSources();  // The query has ended.
+      if (sources && !keepsRecords) sources->DiscardSavedData(/*withSubreports=*/false);
       report.MarkModified();
+      if (keepsRecords) report.Changed(ChangeDatabaseOptions);
     }
     // An earlier edit, taken back, would name columns as they were called before.
     if (columnsLost) history.ClearHistory();

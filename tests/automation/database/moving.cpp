@@ -185,10 +185,10 @@ TEST_CASE("A client logs on the tables that a dictionary shows, in whatever orde
 }
 
 TEST_CASE("A program may change the tables of a report of which somebody has seen the first page") {
-  const SampleDatabase file(BackEnd::Sqlite,
-                            std::string(kShop) +
-                                "WITH RECURSIVE n(i) AS (SELECT 20 UNION ALL SELECT i + 1 FROM n WHERE i < 9000)"
-                                "INSERT INTO orders SELECT i, 1, i FROM n");
+  const SampleDatabase file(
+      BackEnd::Sqlite, std::string(kShop) +
+                           "WITH RECURSIVE n(i) AS (SELECT 20 UNION ALL SELECT i + 1 FROM n WHERE i < 9000)"
+                           "INSERT INTO orders SELECT i, 1, i FROM n");
   const client::Report report = client::Application::create().NewReport();
   report.setDisplayProgressDialog(false);
   const client::DatabaseTables tables = report.Database().Tables();
@@ -208,7 +208,8 @@ TEST_CASE("A program may change the tables of a report of which somebody has see
       [&] { tables[2].setName("Buyers"); },
       [&] { tables.Delete(2); },
   };
-  const DBDatabaseDefinition& database = documentOf(report.get()).GetReportDefinition()->GetDatabaseDefinition();
+  const DBDatabaseDefinition& database =
+      documentOf(report.get()).GetReportDefinition()->GetDatabaseDefinition();
   for (const auto& change : changes) {
     CAPTURE(&change - changes);
     client::PageSource(report.get()).GetPage({}, 1);
@@ -218,6 +219,42 @@ TEST_CASE("A program may change the tables of a report of which somebody has see
   }
   report.ReadRecords();
   CHECK(report.PrintingStatus().NumberOfRecordSelected() == 8984);
+}
+
+// Its customers lie in another database, which is away for a while.
+TEST_CASE("A verification that fails in one table leaves a report its records") {
+  const SampleDatabase here(
+      BackEnd::Sqlite, std::string(kShop) +
+                           "WITH RECURSIVE n(i) AS (SELECT 20 UNION ALL SELECT i + 1 FROM n WHERE i < 9000)"
+                           "INSERT INTO orders SELECT i, 1, i FROM n"),
+      there(BackEnd::Sqlite, kShop);
+  // So that the tables can change while the report reads them.
+  for (const SampleDatabase* file : {&here, &there}) file->execute("PRAGMA journal_mode = WAL");
+  const client::Report report = client::Application::create().NewReport();
+  report.setDisplayProgressDialog(false);
+  const client::DatabaseTables tables = report.Database().Tables();
+  tables.Add("orders", {}, {}, {}, "x2sodbc.dll", here.server());
+  tables.Add("customers", {}, {}, {}, "x2sodbc.dll", there.server());
+  report.Database().Links().Add(tables[1], tables[2], "{orders.customer}", "{customers.id}", vrJTEqual,
+                                vrLTLookupParallel, false, -1);
+  for (const char* field : {"{orders.id}", "{customers.name}"})
+    report.Sections()["D"].AddFieldObject(field, 0, 0);
+  const auto failToVerify = [&](const char* newColumn) {
+    there.execute("ALTER TABLE customers RENAME TO away");
+    here.execute("ALTER TABLE orders ADD " + std::string(newColumn));
+    CHECK(failureOf([&] { report.Database().Verify(); }) == "The table \"customers\" does not exist.");
+    DialogScript::failures();  // Message boxes tell it too.
+  };
+  const auto countRecords = [&] {
+    CHECK(failureOf([&] { report.ReadRecords(); }) == "");
+    return report.PrintingStatus().NumberOfRecordSelected();
+  };
+  client::PageSource(report.get()).GetPage({}, 1);
+  failToVerify("day date");
+  there.execute("ALTER TABLE away RENAME TO customers");
+  CHECK(countRecords() == 8984);  // The first page had come from a query that has ended.
+  failToVerify("note varchar(9)");
+  CHECK(countRecords() == 8984);
 }
 
 TEST_CASE("A program says what has become of the columns that a report shows") {
