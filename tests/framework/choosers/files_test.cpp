@@ -181,6 +181,23 @@ TEST_CASE("Each text of the summary has its own field") {
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("A long author takes several lines, and the sheet stays as wide") {
+  auto report = FiledReport::empty();
+  std::string author;
+  for (int i = 0; i < 60; ++i) author += "Ann ";
+  report->GetSummaryInfo()->SetLastAuthor(author);
+  int width = 0;
+  DialogScript(kProperties)
+      .step("first", [&](CDialog& sheet) { return (width = sheet.GetWindowRect().width()) > 0; })
+      .step("statistics", onPage(DialogScript(statisticsPage::kTemplate)))
+      .step("look", looksRight("properties-long-author"))
+      .step("as wide as before", [&](CDialog& sheet) { return sheet.GetWindowRect().width() == width; })
+      .press(IDCANCEL)
+      .queue();
+  CHECK(!editDocumentProperties(nullptr, *report));
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("Properties that are cancelled or cannot be edited stay as they are") {
   using enum summaryPage::Id;
   auto report = FiledReport::empty();
