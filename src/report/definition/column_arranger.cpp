@@ -28,6 +28,7 @@ namespace {
 constexpr int32_t kColumnGap = 120, kHalfGap = kColumnGap / 2;
 constexpr int32_t kWidthOfCharacter = 100, kLongestValue = 41;
 constexpr int32_t kNarrowText = 600, kReadableText = 1200;  // the least width for texts, and a good one
+constexpr int32_t kFewLetters = 300;                        // of a text without a heading
 constexpr int32_t kTightText = 1000;  // Numbers give digits that few of them have only to narrower texts.
 constexpr double kWidenedPart = 0.8;  // of the page's width
 
@@ -62,7 +63,8 @@ bool isTotal(const RDReportObject& object) {
   return field && field->IsSummaryField() && field->IsNumeric();
 }
 
-// What it needs at least: whole words, all digits of a number or a date, and "False".
+// What it needs at least: whole words, all digits of a number or a date, and "False". The texts of records go
+// on below, but only where some of their letters have room side by side.
 int32_t leastWidthOf(const RDReportObject& object) {
   const LogicalFont* font = object.GetFont();
   if (!font || object.GetContentRect().empty()) return 0;
@@ -73,7 +75,7 @@ int32_t leastWidthOf(const RDReportObject& object) {
     for (std::string word; words >> word;) longest = std::max(longest, font->GetAdvances().width(word));
     return longest;
   }
-  if (!holdsNumber(object)) return 0;
+  if (!holdsNumber(object)) return std::min(object.GetWidth(), kFewLetters);
   Size longest;
   if (measureSample(sampleOf(*object.GetFieldDefinition()), *font, *object.GetObjectFormat()->values(),
                     *object.GetFieldFormat()->values(), longest))

@@ -188,6 +188,21 @@ TEST_CASE("Where nothing else fits, dates are whole: unlike numbers, they don't 
     CHECK(date->GetWidth() >= date->GetFont()->GetAdvances().width("12/29/1999"));
 }
 
+TEST_CASE("However full the page is, a text without a heading has room for some letters") {
+  for (int dates = 0; dates < 10; ++dates)
+    for (int amounts = 0; dates + amounts <= 10; ++amounts) {
+      CAPTURE(dates);
+      CAPTURE(amounts);
+      ArrangedReport report;
+      int32_t left = 0;
+      for (int i = 0; i < dates + amounts; ++i, left += 2000)
+        report.addTo(report.details(), left, 1900, i < dates ? "Orders.Date" : "Orders.Amount");
+      const RDReportObject& name = report.addTo(report.details(), left, 3000, "Customers.Name");
+      REQUIRE(report.arrange());
+      CHECK(name.GetWidth() >= 200);
+    }
+}
+
 TEST_CASE("A column has room for a total that is longer than its records, below their heading") {
   ArrangedReport report;
   const RDReportObject& name = report.addTo(report.details(), 0, 6000, "Customers.Name");
