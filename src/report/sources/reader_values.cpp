@@ -99,6 +99,8 @@ ErrorCode DSRecordReader::findValue(RDFieldDefinition& field, RecordSlot slot, R
   DSRecordStore* record =
       level == EvaluationLevel::BeforeReading ? source->GetBeforeReadingRecord() : GetRecord(slot);
   if (!record) return 0;
+  // Behind the last record, a formula that is computed only now would take all its fields for null.
+  if (slot == RecordSlot::Next && record->endOfData) return 0;
   // A formula that the source computes only now needs the running totals and the page of the one who asks.
   std::optional<RDReportFormulaInterface::ReaderScope> attached;
   if (kind == FieldKind::Formula && level == EvaluationLevel::WhilePrinting)

@@ -5,6 +5,8 @@
 #include "client/FieldMappingData.h"
 #include "client/FieldObject.h"
 #include "client/FormattingInfo.h"
+#include "client/FormulaFieldDefinition.h"
+#include "client/FormulaFieldDefinitions.h"
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
 #include "client/PrintingStatus.h"
@@ -16,6 +18,7 @@
 #include "output/print/pdf_pages.h"
 #include "support/exported_file.h"
 #include "support/handles.h"
+#include "support/kept_report.h"
 #include "support/orders_pages.h"
 #include "support/seeds.h"
 #include "together/chance.h"
@@ -140,6 +143,22 @@ TEST_CASE("A handler that reads a formula which counts leaves the count alone") 
   book.print();
   CHECK(book.wordsOfPages() == "A a1 1 a2 2 a3 3 /A B b1 4 b2 5 b3 6 b4 7 /B C c1 8 /C ");
   CHECK(read == "1 4 8 ");
+}
+
+TEST_CASE("Formulas have no value before the first record and behind the last, also where null counts as 0") {
+  KeptReport orders(3);
+  const Report report = handleOf<Report>(orders.document());
+  report.setConvertNullFieldToDefault(true);
+  const client::FormulaFieldDefinition twice = report.FormulaFields().Add("Twice", "{O.Id} * 2");
+  const client::Section details = report.Sections()["D"];
+  details.AddFieldObject("{@Twice}", 0, 0);
+  std::string seen;
+  const client::Listening listening = details.onFormat([&](const client::Object&) {
+    for (const client::Value& value : {twice.PreviousValue(), twice.Value(), twice.NextValue()})
+      seen += value.vt == VT_EMPTY ? "- " : value.text() + " ";
+  });
+  orders.pages();
+  CHECK(seen == "- 2 4 2 4 6 4 6 - ");
 }
 
 TEST_CASE("A handler shows every second record, also of hidden details, and the design stays as it was") {
