@@ -173,7 +173,7 @@ TEST_CASE_FIXTURE(ManyOrders, "A formula that fails in the middle of the records
   CHECK(has(kOrders - 1));
 }
 
-TEST_CASE_FIXTURE(ManyOrders, "A temporary folder that is full") {
+TEST_CASE_FIXTURE(ManyOrders, "Records with long texts are read also where the temporary folder is full") {
   db.execute("UPDATE o SET note = printf('%.*c', 3000, 'n')");
   addGroup(field("O.Country"));
   show("O.Note");
@@ -186,9 +186,7 @@ TEST_CASE_FIXTURE(ManyOrders, "A temporary folder that is full") {
   const ErrorCode failure = use->ReadAllRecords(nullptr);
   setrlimit(RLIMIT_FSIZE, &usual);
   signal(SIGXFSZ, handler);
-  CHECK(failure == error::recordsNotRead);
-  CHECK(QMGetCurrentError()->HasCode(error::diskFull));
+  must(failure);
   CHECK_FALSE(definition().GetDatabaseDefinition().IsReading());
-  must(load());
   CHECK(has(kOrders - 1));
 }
