@@ -174,27 +174,29 @@ void saveFont(size_t slot, const NewObjectFont& font) {
   SaveProfileShort(kNewObject, prefix + "Family", int16_t(font.Pitch >> 4));
 }
 
-template <class T, size_t N>
-using Entries = std::array<std::optional<T>, N>;
-
-template <class T, size_t N>
-T* entry(Entries<T, N>& entries, int index, T (*load)(size_t)) {
-  if (size_t(index) >= N) return nullptr;
-  std::optional<T>& found = entries[size_t(index)];
-  if (!found) found = load(size_t(index));
-  return &*found;
-}
-
-// An entry that was not there before began as what is stored.
-template <class T, size_t N>
-void mergeEntries(OptionRows rows, Entries<T, N>& shared, const Entries<T, N>& changed, Entries<T, N> before,
-                  T (*load)(size_t)) {
-  for (int i = 0; i < int(N); ++i)
-    if (const auto& own = changed[size_t(i)])
-      mergeOptions(rows, entry(shared, i, load), &*own, entry(before, i, load));
-}
-
 }  // namespace
+
+template <class T, size_t N>
+T* NewObjectOptions::entry(Entries<T, N>& entries, int index, T (*load)(size_t)) {
+  if (size_t(index) >= N) return nullptr;
+  std::optional<Entry<T>>& found = entries[size_t(index)];
+  if (!found) {
+    const T read = load(size_t(index));
+    found = {read, read};
+  }
+  return &found->value;
+}
+
+// What is stored may have changed since an entry was read. One that was not there before began as it was
+// read.
+template <class T, size_t N>
+void NewObjectOptions::mergeEntries(OptionRows rows, Entries<T, N>& shared, const Entries<T, N>& changed,
+                                    const Entries<T, N>& before, T (*load)(size_t)) {
+  for (size_t i = 0; i < N; ++i)
+    if (const auto& own = changed[i])
+      mergeOptions(rows, entry(shared, int(i), load), &own->value,
+                   before[i] ? &before[i]->value : &own->asRead);
+}
 
 int NewObjectOptions::ValueTypeToFormatKind(int valueType) {
   return size_t(valueType) < std::size(kKindOfValueType) ? kKindOfValueType[valueType] : -1;
@@ -220,11 +222,11 @@ void NewObjectOptions::Save() const {
   saveTogether([&] {
     saveOptions(kNewObjectRows, this);
     for (size_t kind = 0; kind < kKinds; ++kind)
-      if (formats_[kind]) saveOptions(kFormatRows, &*formats_[kind], kKindNames[kind]);
+      if (formats_[kind]) saveOptions(kFormatRows, &formats_[kind]->value, kKindNames[kind]);
     for (size_t kind = 0; kind < kKinds; ++kind)
-      if (borders_[kind]) saveOptions(kBorderRows, &*borders_[kind], kKindNames[kind]);
+      if (borders_[kind]) saveOptions(kBorderRows, &borders_[kind]->value, kKindNames[kind]);
     for (size_t slot = 0; slot < kFonts; ++slot)
-      if (fonts_[slot] && !fonts_[slot]->Face.empty()) saveFont(slot, *fonts_[slot]);
+      if (fonts_[slot] && !fonts_[slot]->value.Face.empty()) saveFont(slot, fonts_[slot]->value);
   });
 }
 

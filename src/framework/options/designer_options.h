@@ -86,9 +86,22 @@ struct NewObjectOptions {
   bool operator==(const NewObjectOptions&) const = default;
 
  private:
-  std::array<std::optional<NewObjectFormat>, kKinds> formats_;
-  std::array<std::optional<NewObjectBorder>, kKinds> borders_;
-  std::array<std::optional<NewObjectFont>, kFonts> fonts_;
+  template <class T>
+  struct Entry {
+    T value, asRead;  // the second: what was stored when it was first asked for
+    bool operator==(const Entry& other) const { return value == other.value; }
+  };
+  template <class T, size_t N>
+  using Entries = std::array<std::optional<Entry<T>>, N>;
+  template <class T, size_t N>
+  static T* entry(Entries<T, N>&, int index, T (*load)(size_t));
+  template <class T, size_t N>
+  static void mergeEntries(OptionRows, Entries<T, N>& shared, const Entries<T, N>& changed,
+                           const Entries<T, N>& before, T (*load)(size_t));
+
+  Entries<NewObjectFormat, kKinds> formats_;
+  Entries<NewObjectBorder, kKinds> borders_;
+  Entries<NewObjectFont, kFonts> fonts_;
 };
 
 struct FormulaEditorOptions {

@@ -36,16 +36,6 @@ struct MessageHolds {
   int count = 0;  // of the reports whose wish is in force instead
 };
 
-// Entries are read when somebody first asks for them. Until then another program may have changed them.
-void readEntries(NewObjectOptions& options) {
-  constexpr int kValueTypes = 16;  // as many as NewObjectOptions::ValueTypeToFormatKind knows
-  for (int type = 0; type < kValueTypes; ++type) {
-    options.GetFormatEntry(type);
-    options.GetBorderEntry(type);
-  }
-  for (int slot = 0; slot < NewObjectOptions::kFonts; ++slot) options.GetFontSlot(slot);
-}
-
 struct ThreadStore : OptionsStore {
   ThreadStore() : OptionsStore(sharedStore()) {}
 };
@@ -102,7 +92,6 @@ G& OptionsStore::group() {
   G loaded;
   loaded.Load();
   slot.before = loaded;
-  if constexpr (std::is_same_v<G, NewObjectOptions>) readEntries(*slot.before);
   return slot.group.emplace(std::move(loaded));
 }
 

@@ -365,6 +365,21 @@ TEST_CASE_FIXTURE(Settings, "Options: what another program has saved stays, wher
   CHECK(stored("DatabaseServer", "ServerName") == Stored("theirs"));
 }
 
+TEST_CASE_FIXTURE(Settings,
+                  "Options: what others save one after another stays, though this one has used it") {
+  OptionsStore options;
+  options.LoadAll();
+  store("NewObject", "DateVisible", "No");
+  store("NewObject", "TextFontFace", "Arial");
+  CHECK_FALSE(options.GetNewObjectGroup().GetFormatEntry(kDate)->Visible);
+  CHECK(options.GetNewObjectGroup().GetFontSlot(1)->Face == "Arial");
+  store("NewObject", "DateVisible", "Yes");
+  store("NewObject", "TextFontFace", "Verdana");
+  options.SaveAll();
+  CHECK(stored("NewObject", "DateVisible") == Stored("Yes"));
+  CHECK(stored("NewObject", "TextFontFace") == Stored("Verdana"));
+}
+
 // ---- Thread-safe mode, from one process to the next
 
 namespace {
