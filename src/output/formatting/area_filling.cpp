@@ -161,8 +161,7 @@ void PFPageBuilder::resetNumberAfterPage(uint32_t mark) {
 
 // ---- Sections of the body
 
-// What the subreports of a section have done to variables on earlier pages holds, but its formulas don't
-// count twice.
+// The formulas of a section that goes on from the page before don't count twice.
 ErrorCode PFPageBuilder::resolveOptions(AreaRun& run, RDSection& section, FormatEvent& event,
                                         Options& options) {
   const FLVariableValueSet* before = run.resumes(section) ? run.began->start.forFormulas.get() : nullptr;
@@ -294,10 +293,8 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
     run.endOfShown = page_->TakeMark();
     if (result.rest) {
       Place rest = here;
-      if (result.changesVariables) {
-        rest.start.forFormulas = resumes ? run.began->start.forFormulas : here.start.variables;
-        if (auto e = takeVariables(rest.start.variables)) return e;
-      }
+      rest.start.forFormulas = resumes ? run.began->start.forFormulas : here.start.variables;
+      if (auto e = takeVariables(rest.start.variables)) return e;
       breakAt(std::move(rest), std::move(result.rest));
       return 0;
     }

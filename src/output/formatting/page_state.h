@@ -25,12 +25,11 @@ struct PFRecordState : RefCounted {
 struct PFSectionStart {
   RDSection* section = nullptr;        // Null at the beginning of the report.
   Ref<const PFRecordState> record;     // Null at the beginning of the report.
-  Ref<FLVariableValueSet> variables;   // As they were before the section's formulas.
+  Ref<FLVariableValueSet> variables;   // Those with which the page begins.
   Ref<FLVariableValueSet> beforeArea;  // The variables before the formulas of the area's first section.
   uint16_t copy = 0;                   // Which copy of the details it is, from 0.
   Ref<const GroupStart> groups;        // how those around it began, where something needs that
-  // Set for a section that goes on and whose subreports have changed variables since: its formulas start from
-  // these again, and all else from `variables`.
+  // Set for a section that goes on: its formulas start from these again, and all else from `variables`.
   Ref<FLVariableValueSet> forFormulas;
 };
 

@@ -71,7 +71,6 @@ ErrorCode SectionFormatPass::Run(const SectionRequest& request, SectionResult& r
   made->continued = goesOn;
   made->blank = fitting.blank && !made->continued && !made->resumed;
   made->size.cy = made->continued ? line.y : std::min(std::max(height, fitting.bottom), available);
-  result.changesVariables = layout.ChangesVariables();
   result.cutOff = cut && (fitting.crossesLine || fitting.carriesOver || height > available);
   if (made->continued) {
     result.rest = std::move(spare_);

@@ -30,7 +30,6 @@ struct SectionResult {
   Ref<PFFormattedSection> section;  // Null if nothing of it is on this page.
   Ref<PFPageState> rest;            // The state of the next page, if the section goes on there.
   bool cutOff = false;              // Some of it is lost, by Overflow::Cut.
-  bool changesVariables = false;    // The section's objects may have changed some.
 };
 
 class SectionFormatPass {

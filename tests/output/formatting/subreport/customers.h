@@ -7,6 +7,7 @@
 #pragma once
 #include "framework/draw/font_manager.h"
 #include "output/formatting/page_builder.h"
+#include "report/bands/layout_edits.h"
 #include "report/document/report_document.h"
 #include "report/formats/border.h"
 #include "report/objects/field_object.h"
@@ -67,6 +68,14 @@ class Customers {
     place(object, left);
     in.SetHeight(kLine);
     return object;
+  }
+  // Shows nothing but a count in the section, "#7", which all reports share.
+  void showCount(RDSection& section, std::string formula = "Count") {
+    RDReportDefinition& lines = *section.GetReportDefinition();
+    while (!section.GetObjects().IsEmpty()) must(RemoveObject(lines, *section.GetObjects()[0]));
+    show(section, addFormula(lines, std::move(formula),
+                             "whileprintingrecords; shared numberVar total; total := total + 1; "
+                             "'#' + totext(total, 0)"));
   }
   static RDFormulaFieldDefinition& addFormula(RDReportDefinition& to, std::string name, std::string text) {
     RDFormulaFieldDefinition* formula = nullptr;

@@ -8,15 +8,6 @@
 
 using namespace vr;
 
-// Shows a count in the section, which all subreports share.
-static void showCount(Customers& book, RDSection& section, const char* formula = "Count") {
-  RDReportDefinition& lines = *section.GetReportDefinition();
-  while (!section.GetObjects().IsEmpty()) must(RemoveObject(lines, *section.GetObjects()[0]));
-  book.show(section, Customers::addFormula(lines, formula,
-                                           "whileprintingrecords; shared numberVar total; total := total + 1; "
-                                           "'#' + totext(total, 0)"));
-}
-
 TEST_CASE("A subreport shows the records that belong to its parent's, over as many pages as they need") {
   auto asDesigned = [](Customers&) {
   };
@@ -267,7 +258,7 @@ TEST_CASE("Where there is no record, nothing shows a subreport that belongs to o
 TEST_CASE("Subreports add to a shared variable, and each page can be formatted anew") {
   Customers book({{"Ana", 7}, {"Bo", 6}, {"Cy", 2}});
   for (RDSubreportObject* object : {book.subreport, &book.addSubreport()})
-    showCount(book, *object->GetSubreportDefinition()->GetSection(AreaKind::Detail));
+    book.showCount(*object->GetSubreportDefinition()->GetSection(AreaKind::Detail));
   RDSection& footer = *book.report.definition().GetSection(AreaKind::Report, 0, 0, false);
   footer.GetDesignOptions().edit().newPageBefore = false;
   book.show(footer, Customers::addFormula(book.report.definition(), "Total",
@@ -292,9 +283,9 @@ TEST_CASE("A subreport that goes on within a record counts on from what the one 
   Customers book({{"Ana", 4}});
   RDReportDefinition& lines = *book.subreport->GetSubreportDefinition();
   RDSection& first = *lines.GetSection(AreaKind::Detail);
-  showCount(book, first);
-  showCount(book, lines.InsertSection(first.CreateSection(1)), "Second count");
-  showCount(book, *book.addSubreport().GetSubreportDefinition()->GetSection(AreaKind::Detail));
+  book.showCount(first);
+  book.showCount(lines.InsertSection(first.CreateSection(1)), "Second count");
+  book.showCount(*book.addSubreport().GetSubreportDefinition()->GetSection(AreaKind::Detail));
   CHECK(book.read() == "Ana #1 #2 #3 #4 #5 #6 #7 #8 #9 | #10 #11 #12");
 }
 
@@ -307,9 +298,9 @@ TEST_CASE("Repeated group headers for which a page lacks the room count nothing"
     RDGroupAreaPair& group = book.report.addGroup(book.report.field("C.Name"));
     group.repeatGroupHeader = true;
     RDSection& header = *group.GetHeaderArea().GetSections()[0];
-    showCount(book, header);
+    book.showCount(header);
     header.SetHeight(lines * Customers::kLine);
-    showCount(book, book.report.details(), "Second count");
+    book.showCount(book.report.details(), "Second count");
     CHECK(book.read() == pages);
   }
 }
