@@ -243,6 +243,20 @@ void totalCrossTabOtherwise(const Report& report, Chance& chance) {
   if (chance.oneIn(3)) totals.Add("{sales.price}");
   totals[1].setSummaryType(chance.any(kTotals));
 }
+void showCrossTabOtherwise(const Report& report, Chance& chance) {
+  constexpr void (CrossTabObject::*kSwitches[])(bool) const = {
+      &CrossTabObject::setEnableShowGrid,
+      &CrossTabObject::setEnableShowCellMargins,
+      &CrossTabObject::setEnableSuppressEmptyRows,
+      &CrossTabObject::setEnableSuppressEmptyColumns,
+      &CrossTabObject::setEnableKeepColumnsTogether,
+      &CrossTabObject::setEnableSuppressRowGrandTotals,
+      &CrossTabObject::setEnableSuppressColumnGrandTotals,
+      &CrossTabObject::setEnableRepeatRowLabels,
+  };
+  const CrossTabObject table = crossTabOf(report);
+  for (const auto put : kSwitches) (table.*put)(chance.oneIn(2));
+}
 void keepLargestGroups(const Report& report, Chance& chance) {
   if (!groupsOf(report)) return;
   const std::string level = std::to_string(1 + chance.below(size_t(groupsOf(report))));
@@ -372,6 +386,7 @@ constexpr struct {
                 {"link subreports otherwise", linkOtherwise},
                 {"regroup a cross-tab", regroupCrossTab},
                 {"total a cross-tab otherwise", totalCrossTabOtherwise},
+                {"show a cross-tab otherwise", showCrossTabOtherwise},
                 {"keep the largest groups", keepLargestGroups},
                 {"name groups", nameGroups},
                 {"reorder groups", reorderGroups},
