@@ -108,6 +108,26 @@ void DBLocateMovedServerFile(DBConnectionRecord& connection, const DBTableRecord
   if (file && file->found != file->path) DBLocateServerFiles(connection);
 }
 
+std::function<void()> DBWayBackToServerFiles(DBConnectionRecord& connection) {
+  struct Place {
+    DBTableRecord& table;
+    std::string serverName;
+    std::shared_ptr<DBGlobalBuffer> connectBuffer;
+  };
+  std::vector<Place> places;
+  for (const auto& table : connection.Tables())
+    if (table->logOn) places.push_back({*table, table->logOn->serverName, table->connectBuffer});
+  return [&connection, places = std::move(places), stored = connection.storedServerPaths] {
+    for (const auto& [table, serverName, connectBuffer] : places) {
+      if (table.logOn->serverName == serverName && table.connectBuffer == connectBuffer) continue;
+      table.logOn->serverName = serverName;
+      table.connectBuffer = connectBuffer;
+      table.session = kNoSession;
+    }
+    connection.storedServerPaths = stored;
+  };
+}
+
 bool DBLiesInSqliteFile(const DBTableRecord& table) {
   return isAmong(kSqlDrivers, table.driverName) && fileExists(serverFileOf(table));
 }

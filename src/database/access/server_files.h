@@ -2,6 +2,8 @@
 // database, and a connect text may give that path as its "Database"; the server of a cube is its definition.
 // Such a file is sought as a table's data file is, so that it can move with its report.
 #pragma once
+#include <functional>
+
 #include "database/access/connection_record.h"
 
 namespace vr {
@@ -13,6 +15,8 @@ namespace vr {
 void DBLocateServerFiles(DBConnectionRecord&);
 // The same, but only when the file of that table is no longer where it was found last.
 void DBLocateMovedServerFile(DBConnectionRecord&, const DBTableRecord&);
+// A call that undoes what the first one does from now on. The tables must live until then.
+std::function<void()> DBWayBackToServerFiles(DBConnectionRecord&);
 bool DBLiesInSqliteFile(const DBTableRecord&);
 // A table's connect buffer as it is stored: with the path by which the report calls the file.
 DBGlobalBuffer DBWithStoredServerPath(const DBConnectionRecord&, const DBGlobalBuffer&);

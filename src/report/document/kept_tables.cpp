@@ -1,6 +1,7 @@
 #include "report/document/kept_tables.h"
 
 #include "database/access/opened_database.h"
+#include "database/access/server_files.h"
 #include "database/access/table_locations.h"
 #include "database/definition/database_definition.h"
 #include "framework/base/path.h"
@@ -21,6 +22,18 @@ void KeepTablesElsewhere(RDReportDocument& report, const std::string& newPath) {
       DBKeepFoundFiles(definition->GetDatabaseDefinition().GetOpenedDatabase().Connection(),
                        folderOf(newPath));
   });
+}
+
+std::function<void()> WayBackForTables(RDReportDocument& report) {
+  std::vector<std::function<void()>> ways;
+  forEachReport(report, [&](RDReportDocument& each) {
+    if (RDReportDefinition* definition = each.GetReportDefinition())
+      ways.push_back(
+          DBWayBackToServerFiles(definition->GetDatabaseDefinition().GetOpenedDatabase().Connection()));
+  });
+  return [ways = std::move(ways)] {
+    for (const auto& goBack : ways) goBack();
+  };
 }
 
 }  // namespace vr

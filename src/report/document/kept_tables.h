@@ -1,5 +1,6 @@
 // A report finds tables beside itself when they are gone from their stored places.
 #pragma once
+#include <functional>
 #include <string>
 
 namespace vr {
@@ -13,5 +14,8 @@ std::string FileOfTables(const RDReportDocument&);
 // Call it before the report is written to another folder, or goes on there. Its tables and those of its
 // subreports stay the ones that were found beside it so far, whatever has their names in the other folder.
 void KeepTablesElsewhere(RDReportDocument&, const std::string& newPath);
+// A call that takes them back to the files where they are found now. While a report is written to another
+// folder, files are sought from there, and one of the same name would take the place of one that is missing.
+std::function<void()> WayBackForTables(RDReportDocument&);
 
 }  // namespace vr

@@ -276,8 +276,10 @@ ErrorCode RDReportDocument::SaveDocumentFile(const std::string& givenPath, intpt
   if (cancel) return QMSetError(error::userCancelled);
 
   RDReportDocument& main = GetMainReport();
+  std::function<void()> takeTablesBack;
   if (!path.empty()) {
     KeepTablesElsewhere(*this, path);
+    takeTablesBack = WayBackForTables(*this);
     tellDatabaseThePath(path);
   }
   main.savingCopy_ = isCopy;
@@ -285,7 +287,10 @@ ErrorCode RDReportDocument::SaveDocumentFile(const std::string& givenPath, intpt
   const ErrorCode failure = guarded([&] { return QMDoc::SaveDocumentFile(path, argument); });
   const QMErrorInfoPtr cause = QMMakeCurrentError(failure);
   main.savingCopy_ = main.isDataChecked_ = withoutDataOnce_ = false;
-  if (failure || isCopy) tellDatabaseThePath(GetPathName());
+  if (failure || isCopy) {
+    if (takeTablesBack) takeTablesBack();
+    tellDatabaseThePath(GetPathName());
+  }
   if (failure) return QMSetCurrentError(cause);
 
   if (isCopy || path.empty()) return 0;

@@ -7,6 +7,7 @@
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "support/folder.h"
+#include "support/handles.h"
 #include "support/hosted_report.h"
 #include "support/xbase_tables.h"
 
@@ -67,4 +68,33 @@ TEST_CASE("A relative path of a new report's table counts from the program's fol
     CHECK(shown("copy/beside.rpt") == "copy");
   }
   fs::current_path(before);
+}
+
+TEST_CASE("A report whose database is missing takes no other one while a copy of it is written") {
+  const TestFolder folder;
+  for (const char* name : {"here", "there"}) {
+    fs::create_directory(folder / name);
+    outputOf({"sqlite3", folder / (std::string(name) + "/shop.db"), "CREATE TABLE t(k CHAR(8))"});
+  }
+  const std::string database = folder / "here/shop.db";
+  const client::Application application = client::Application::create();
+  const auto tableOf = [&](bool byConnectText) {
+    const client::Report report = application.NewReport();
+    report.setMorePrintEngineErrorMessages(false);
+    const client::DatabaseTables tables = report.Database().Tables();
+    if (byConnectText)
+      tables.Add("t", {}, Variant("Driver=SQLite;Database=" + database), {}, "XQSODBC.DLL");
+    else
+      tables.Add("t", {}, {}, {}, "XQSODBC.DLL", database);
+    report.Sections()["D"].AddFieldObject("{t.k}", 0, 0);
+    return report;
+  };
+  const client::Report reports[] = {tableOf(false), tableOf(true)};
+  fs::remove(database);
+  for (const client::Report& report : reports) {
+    CAPTURE(&report - reports);
+    report.Save(folder / "there/copy.rpt");
+    CHECK(failureOf([&] { report.ReadRecords(); }).find(database) != std::string::npos);
+    CHECK(failureOf([&] { application.OpenReport(folder / "there/copy.rpt").ReadRecords(); }) == "");
+  }
 }
