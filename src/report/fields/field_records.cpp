@@ -48,11 +48,13 @@ ErrorCode badReference(ErrorCode cause = 0) {
   return QMSetError(error::badFieldReference, cause);
 }
 
-// A formula without a name of its own ends with its last use. While the last run still holds it, it serves
-// only that. Those of highlighting are made anew when a report is read, and leave the stored ones without a
-// use.
+// A summary, or a formula without a name of its own, ends with its last use. While the last run still holds it,
+// it serves only that. (An opened report would keep such a summary, and read the table that it adds up.) Formulas
+// of highlighting are made anew when a report is read, and leave the stored ones without a use.
 bool hasEnded(const RDFieldDefinition& field) {
-  if (field.IsUsed() || !field.IsFormulaField()) return false;
+  if (field.IsUsed()) return false;
+  if (field.IsSummaryField()) return field.GetHoldCount() > 0;
+  if (!field.IsFormulaField()) return false;
   const FLFormulaKind kind = static_cast<const RDFormulaFieldDefinition&>(field).GetFormulaKind();
   if (!field.GetHoldCount()) return kind == FLFormulaKind::Format;
   return kind == FLFormulaKind::AnonymousNumber || kind == FLFormulaKind::AnonymousTyped ||

@@ -356,6 +356,21 @@ TEST_CASE("A report needs no database either when the last total of a table goes
   }
 }
 
+// An opened report would go on reading what it adds up, and with that lose the records that have no match there.
+TEST_CASE("A total that has gone after the last run is not stored with the report") {
+  KeptReport report(7);
+  RDSection& footer = *report.definition().GetReportAreaPair()->GetFooterArea().GetSections()[0];
+  const auto countStored = [&] {
+    return report.reread()->fields().GetFields(FieldKind::Summary).size();
+  };
+  report.showTotal(0);
+  report.show(footer, report.summary(report.field("O.Id")));
+  report.pages();
+  CHECK(countStored() == 2);
+  must(RemoveObject(report.definition(), *footer.GetObjects()[1]));
+  CHECK(countStored() == 1);
+}
+
 TEST_CASE("What a file holds can be sorted, selected and totalled otherwise") {
   const Design edits[] = {
       {"nothing", 0,
