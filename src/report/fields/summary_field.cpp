@@ -54,6 +54,10 @@ void RDSummaryFieldDefinitionBase::dropOperands() {
   const FieldReference field = std::move(field_), second = std::move(second_);
 }
 
+void RDSummaryFieldDefinitionBase::countOperands(CountedAs as) {
+  for (FieldReference* operand : {&field_, &second_}) *operand = FieldReference(this, operand->get(), as);
+}
+
 // Groups move, so the base summary knows best.
 int16_t RDSummaryFieldDefinitionBase::GetPercentageBaseGroup() const {
   const RDSummaryFieldDefinition* base = IsPercentage() ? asSummary(second_.get()) : nullptr;
@@ -207,9 +211,17 @@ bool RDSummaryFieldDefinition::IsEqual(const QMObject* other) const {
          summary->object_ == object_ && summary->GetPercentageBaseGroup() == GetPercentageBaseGroup();
 }
 
+void RDSummaryFieldDefinition::AddUse() {
+  RDFieldDefinition::AddUse();
+  if (GetUseCount() == 1) countOperands(CountedAs::Use);
+}
+
 void RDSummaryFieldDefinition::ReleaseUse() {
   RDFieldDefinition::ReleaseUse();
-  if (!IsUsedOrHeld()) removeFromOwner();
+  if (IsUsed()) return;
+  if (!IsUsedOrHeld()) return removeFromOwner();
+  const FieldReference self(nullptr, this, CountedAs::Hold);  // An operand that ends tells those who hold this.
+  countOperands(CountedAs::Hold);
 }
 
 void RDSummaryFieldDefinition::ReleaseHold() {

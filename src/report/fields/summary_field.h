@@ -61,6 +61,7 @@ class RDSummaryFieldDefinitionBase : public RDFieldDefinition {
   // The fields that are stored with it. Some may be null.
   virtual std::vector<RDFieldDefinition*> operandFields() const;
   void dropOperands();
+  void countOperands(CountedAs);
 
   ErrorCode transferRecord(FieldRecordSink&) override;
   // A percentage answers the operands of the summary that it is made from.
@@ -81,7 +82,8 @@ class RDSummaryFieldDefinitionBase : public RDFieldDefinition {
 
 enum class SummaryLocation : int16_t { CrossTab, AreaPair, AnalysisObject };
 
-// A summary ends when it is neither used nor held any more.
+// A summary ends when it is neither used nor held any more. Where the latest totals still hold one that nobody
+// uses, it uses no column itself.
 class RDSummaryFieldDefinition : public RDSummaryFieldDefinitionBase {
  public:
   static constexpr FieldKind kKind = FieldKind::Summary;
@@ -111,6 +113,7 @@ class RDSummaryFieldDefinition : public RDSummaryFieldDefinitionBase {
   std::string GetShortNameFor(bool operandOnly) const final;
   std::string GetFormulaReference() const final;
 
+  void AddUse() final;
   void ReleaseUse() final;
   void ReleaseHold() final;
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;

@@ -610,4 +610,15 @@ TEST_CASE("Distinct records are read anew without a column that is not used any 
     CHECK(report.read({&box}) == "100 200 ");
     CHECK(report.read({&box}) == "100 200 ");
   }
+
+  // The totals of the latest run still know a total that has gone.
+  report.addFormula("Twice", "{goods.id} * 2");
+  for (const char* totalled : {"goods.id", "@Twice"}) {
+    CAPTURE(std::string(totalled));
+    RDSection& footer = report.footer(0);
+    report.show(report.summary(report.field(totalled), 0, vrSTCount), &footer);
+    CHECK(report.read({&box}) == "100 100 200 200 ");
+    must(RemoveObject(report.definition(), *footer.GetObjects()[0]));
+    CHECK(report.read({&box}) == "100 200 ");
+  }
 }
