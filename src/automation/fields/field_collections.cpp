@@ -1,14 +1,10 @@
 #include "automation/fields/field_collections.h"
 
-#include <map>
-#include <set>
-
 #include "formula/compile/compile_service.h"
 #include "framework/base/variant.h"
 #include "report/bands/areas.h"
 #include "report/commands/fields/kept_field.h"
 #include "report/definition/change.h"
-#include "report/definition/formatted_report.h"
 #include "report/definition/formula_interface.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -17,9 +13,6 @@
 #include "report/fields/running_total.h"
 #include "report/fields/special_fields.h"
 #include "report/fields/summary_kinds.h"
-#include "report/fields/used_fields.h"
-#include "report/sources/data_source_base.h"
-#include "report/sources/data_source_manager.h"
 
 namespace vr {
 namespace {
@@ -30,25 +23,7 @@ bool isListed(const RDFieldDefinition& field) {
   if (auto* name = dynamic_cast<const RDGroupNameFieldDefinition*>(&field))
     return name->GetGroupKind() == GroupOwner::Report;
   auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field);
-  if (!summary) return true;
-  // A summary that has left the report may still be held, until the data engine totals anew.
-  const bool hasLeft = !summary->IsUsed() && summary->IsUsedOrHeld();
-  return !summary->GetCrossTab() && !hasLeft;
-}
-
-// The summaries that runs add, so that the totals of outer groups can be added up from them, and how often.
-std::map<RDFieldDefinition*, uint32_t> summariesOfRuns(const RDReportDocument& report) {
-  std::set<const DSFieldManagerInterface*> runs;
-  std::map<RDFieldDefinition*, uint32_t> summaries;
-  const DSDataSourceManager* sources = report.GetDataSourceManager();
-  for (int32_t i = 0; const DSDataSourceBase* source = sources ? sources->GetDataSourceAt(i) : nullptr; ++i) {
-    const DSFieldManagerInterface* run = source->GetFormattedReport().GetUsedFields();
-    if (!run || !runs.insert(run).second) continue;
-    // The extra summaries stand behind the others, which `true` counts alone.
-    for (size_t extra = run->GetAllSummaryFieldCount(true); extra < run->GetAllSummaryFieldCount(); ++extra)
-      ++summaries[run->GetAllSummaryFieldAt(extra)];
-  }
-  return summaries;
+  return !summary || (!summary->GetCrossTab() && summary->IsInReport());
 }
 
 RDFieldManager& fieldsOf(const RDReportDocument& report) {
@@ -77,9 +52,6 @@ std::vector<RDFieldDefinition*> listedFields(const RDReportDocument& report, Fie
   std::vector<RDFieldDefinition*> listed;
   std::ranges::copy_if(fieldsOf(report).GetFields(kind), std::back_inserter(listed),
                        [](const RDFieldDefinition* field) { return isListed(*field); });
-  if (kind == FieldKind::Summary)
-    for (const auto& [summary, uses] : summariesOfRuns(report))
-      if (summary->GetUseCount() == uses) std::erase(listed, summary);
   return listed;
 }
 
@@ -185,7 +157,9 @@ Result<RDFieldDefinition*> CMSummaryFieldDefinitions::Add(Ready, int32_t groupLe
 
   RDSummaryFieldDefinition* summary = nullptr;
   if (auto e = fields.GetGroupSummaryField(pair, operands, summary)) return e;
-  if (fields.GetFields(FieldKind::Summary).size() != before) {
+  const bool isNew = fields.GetFields(FieldKind::Summary).size() != before || !summary->IsInReport();
+  summary->StayUnused();
+  if (isNew) {
     RecordChange();
     report.MarkModified();
   }
@@ -194,21 +168,21 @@ Result<RDFieldDefinition*> CMSummaryFieldDefinitions::Add(Ready, int32_t groupLe
 
 Status CMSummaryFieldDefinitions::Delete(Ready, const VARIANT& index) {
   const std::vector<RDFieldDefinition*> summaries = listedFields(*document(), FieldKind::Summary);
-  RDFieldDefinition* found = nullptr;
+  RDSummaryFieldDefinition* found = nullptr;
   FLFieldRef named;  // The look-up makes what the text describes, and counts a use.
   if (IsVariantInteger(index)) {
-    found = itemOf(summaries, VariantToLong(index)).value;
+    found = static_cast<RDSummaryFieldDefinition*>(itemOf(summaries, VariantToLong(index)).value);
   } else if (IsVariantString(index)) {
     FLFormulaHolder formulas(*document()->GetFormulaInterface());
     if (!formulas.ResolveFieldExpression(VariantToString(index), named))
-      found = static_cast<RDFieldDefinition*>(named.get());
+      found = dynamic_cast<RDSummaryFieldDefinition*>(static_cast<RDFieldDefinition*>(named.get()));
   }
   if (!found || std::ranges::find(summaries, found) == summaries.end()) return QMSetError(error::invalidName);
-  if (found->GetUseCount() > (named ? 1u : 0u)) return QMSetError(error::fieldInUse);
+  if (found->GetUsesOfReport() > (named ? 1u : 0u)) return QMSetError(error::fieldInUse);
 
-  const FieldReference summary(nullptr, found, CountedAs::Nothing);
+  const FieldReferenceTo summary(nullptr, found, CountedAs::Nothing);
   named = {};  // Losing its last use may have ended it.
-  if (summary) fieldsOf(*document()).RemoveField(*summary);
+  if (summary) summary->LeaveReport();
   RecordChange();
   document()->GetReportDefinition()->MarkModified();
   return {};

@@ -2,6 +2,7 @@
 
 #include "automation/fields/field_values.h"
 #include "report/document/report_document.h"
+#include "report/fields/summary_field.h"
 #include "report/needs/automation.h"
 #include "report/sources/shown_value.h"
 
@@ -23,6 +24,11 @@ VRFieldKind RDFieldDefinitionProxy::Kind() const {
 
 VRFieldValueType RDFieldDefinitionProxy::ValueType() const {
   return ToAutomationValueType(field().GetValueType());
+}
+
+int32_t RDFieldDefinitionProxy::UseCount() const {
+  auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field());
+  return int32_t(summary ? summary->GetUsesOfReport() : field().GetUseCount());
 }
 
 Result<Variant> RDFieldDefinitionProxy::valueAt(RecordSlot slot) const {

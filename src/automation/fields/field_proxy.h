@@ -21,7 +21,7 @@ class RDFieldDefinitionProxy : public ServedProxy {
   VRFieldValueType ValueType() const;
   int16_t NumberOfBytes() const { return int16_t(field().GetLength()); }
   std::string Name() const { return field().GetFormulaReference(); }
-  int32_t UseCount() const { return int32_t(field().GetUseCount()); }
+  int32_t UseCount() const;
 
   // A field has values only while a client handles an event of formatting. Empty otherwise, and for memos,
   // pictures and fields without a use.

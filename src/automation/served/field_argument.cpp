@@ -7,6 +7,7 @@
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
+#include "report/fields/summary_field.h"
 
 namespace vr {
 
@@ -22,8 +23,8 @@ FieldArgument::FieldArgument(RDReportDocument* report, const VARIANT& given) : f
       static_cast<void>(ErrorCodeToHResult(IFieldDefinition::iid, e));  // It tells why.
     else
       field_ = static_cast<RDFieldDefinition*>(use_.get());
-    isUnusedSummary_ =
-        field_ && field_->IsSummaryField() && field_->GetUseCount() == 1 && summaries() == before;
+    auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(field_);
+    isUnusedSummary_ = summary && summary->GetUsesOfReport() == 1 && summaries() == before;
   } else {
     field_ = dynamic_cast<RDFieldDefinition*>(engineObject(report, given));
   }

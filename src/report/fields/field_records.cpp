@@ -53,7 +53,7 @@ ErrorCode badReference(ErrorCode cause = 0) {
 // of highlighting are made anew when a report is read, and leave the stored ones without a use.
 bool hasEnded(const RDFieldDefinition& field) {
   if (field.IsUsed()) return false;
-  if (field.IsSummaryField()) return field.GetHoldCount() > 0;
+  if (field.IsSummaryField()) return !static_cast<const RDSummaryFieldDefinition&>(field).IsInReport();
   if (!field.IsFormulaField()) return false;
   const FLFormulaKind kind = static_cast<const RDFormulaFieldDefinition&>(field).GetFormulaKind();
   if (!field.GetHoldCount()) return kind == FLFormulaKind::Format;

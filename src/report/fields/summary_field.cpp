@@ -218,15 +218,35 @@ void RDSummaryFieldDefinition::AddUse() {
 
 void RDSummaryFieldDefinition::ReleaseUse() {
   RDFieldDefinition::ReleaseUse();
-  if (IsUsed()) return;
-  if (!IsUsedOrHeld()) return removeFromOwner();
-  const FieldReference self(nullptr, this, CountedAs::Hold);  // An operand that ends tells those who hold this.
-  countOperands(CountedAs::Hold);
+  if (GetUsesOfReport() == 0) LeaveReport();
 }
 
 void RDSummaryFieldDefinition::ReleaseHold() {
   RDFieldDefinition::ReleaseHold();
-  if (!IsUsedOrHeld()) removeFromOwner();
+  if (!IsUsedOrHeld() && !staysUnused_) removeFromOwner();
+}
+
+void RDSummaryFieldDefinition::AddUseOfRun() {
+  ++usesOfRuns_;
+  AddUse();
+}
+
+void RDSummaryFieldDefinition::ReleaseUseOfRun() {
+  --usesOfRuns_;
+  RDFieldDefinition::ReleaseUse();
+  restIfIdle();
+}
+
+void RDSummaryFieldDefinition::LeaveReport() {
+  staysUnused_ = false;
+  restIfIdle();
+}
+
+void RDSummaryFieldDefinition::restIfIdle() {
+  if (IsUsed() || staysUnused_) return;
+  if (!IsUsedOrHeld()) return removeFromOwner();
+  const FieldReference self(nullptr, this, CountedAs::Hold);  // An operand that ends tells those who hold this.
+  countOperands(CountedAs::Hold);
 }
 
 void RDSummaryFieldDefinition::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) {

@@ -82,8 +82,8 @@ class RDSummaryFieldDefinitionBase : public RDFieldDefinition {
 
 enum class SummaryLocation : int16_t { CrossTab, AreaPair, AnalysisObject };
 
-// A summary ends when it is neither used nor held any more. Where the latest totals still hold one that nobody
-// uses, it uses no column itself.
+// A summary ends when it is neither used nor held any more, unless it stays unused. Where the latest totals still
+// hold one that nobody uses, it uses no column itself.
 class RDSummaryFieldDefinition : public RDSummaryFieldDefinitionBase {
  public:
   static constexpr FieldKind kKind = FieldKind::Summary;
@@ -116,6 +116,16 @@ class RDSummaryFieldDefinition : public RDSummaryFieldDefinitionBase {
   void AddUse() final;
   void ReleaseUse() final;
   void ReleaseHold() final;
+  // Runs use summaries of the innermost group, to add up the totals of outer ones. That neither brings a
+  // summary into the report nor ends one that a program has added and nothing shows yet.
+  void AddUseOfRun();
+  void ReleaseUseOfRun();
+  uint32_t GetUsesOfReport() const { return GetUseCount() - usesOfRuns_; }
+  // False if only runs use the summary, or if it has left the report and is still held.
+  bool IsInReport() const { return staysUnused_ || GetUsesOfReport() > 0 || !IsUsedOrHeld(); }
+  void StayUnused() { staysUnused_ = true; }  // until the report has used it, and does no more
+  void LeaveReport();                         // It ends once nothing uses or holds it.
+
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 
   ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr) override;
@@ -129,6 +139,7 @@ class RDSummaryFieldDefinition : public RDSummaryFieldDefinitionBase {
  private:
   ErrorCode transferRecord(FieldRecordSink&) override;
   void setAreaPair(RDAreaPair*);
+  void restIfIdle();
   RDAreaPair* pairOfGroup(int32_t number) const;
   bool crossTabExists() const;
   uint16_t currentLocationNumber() const;
@@ -138,6 +149,8 @@ class RDSummaryFieldDefinition : public RDSummaryFieldDefinitionBase {
   RDAreaPair* pair_ = nullptr;
   RDReportObject* object_ = nullptr;
   uint16_t locationNumber_ = kNoIndex;  // as it was read
+  uint32_t usesOfRuns_ = 0;             // They are among the uses.
+  bool staysUnused_ = false;
 };
 
 }  // namespace vr

@@ -133,21 +133,23 @@ bool DSFieldManagerInterface::ContainsSQLExpressionField(const RDFieldDefinition
 // ---- Summaries that only the run has
 
 void DSFieldManagerInterface::AddExtraSummary(RDSummaryFieldDefinition& summary) {
-  extraSummaries_.emplace_back(nullptr, &summary);
+  extraSummaries_.emplace_back(nullptr, &summary, CountedAs::Nothing);
+  summary.AddUseOfRun();
 }
 
 // The extra summaries were the run's own: their end is no change of the report.
 void DSFieldManagerInterface::ReleaseExtraSummaries(
     const std::function<bool(const RDSummaryFieldDefinition&)>& isIdle) {
-  const auto idle =
-      std::ranges::stable_partition(extraSummaries_, [&](auto& summary) { return !isIdle(*summary); });
+  const auto idle = std::ranges::stable_partition(
+      extraSummaries_, [&](auto& summary) { return summary && !isIdle(*summary); });
   std::vector<FieldReferenceTo<RDSummaryFieldDefinition>> ending(std::move_iterator(idle.begin()),
                                                                  std::move_iterator(idle.end()));
   extraSummaries_.erase(idle.begin(), idle.end());
   RDReportDocument* document = report_ ? report_->GetDocument() : nullptr;
   const bool silence = !ending.empty() && document && !document->IsClosing();
   if (silence) document->SetClosing(true);
-  ending.clear();
+  for (auto& summary : ending)
+    if (summary) summary->ReleaseUseOfRun();
   if (silence) document->SetClosing(false);
 }
 

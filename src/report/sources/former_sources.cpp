@@ -117,26 +117,13 @@ std::string DSDataSourceManager::groupsText() const {
 
 // Answers each total that the report uses as its field and operation. The level does not count: totals of
 // outer groups are computed from those of the inner ones, which a server delivers. Summaries that only the
-// formatted reports have added (AddMissingSummaries) are left out.
+// formatted reports use (AddMissingSummaries) are left out.
 std::vector<std::string> DSDataSourceManager::totalsInUse() const {
-  std::map<const RDFieldDefinition*, uint32_t> addedByViews;
-  const auto countAdded = [&](const Lists& lists) {
-    for (const Ref<DSDataSourceNodeList>& list : lists) {
-      const RDFormattedReport* view = list->GetExistingFormattedReport();
-      const DSFieldManagerInterface* fields = view ? view->GetUsedFields() : nullptr;
-      for (size_t i = fields ? fields->GetAllSummaryFieldCount(/*withoutExtras=*/true) : 0;
-           fields && i < fields->GetAllSummaryFieldCount(); ++i)
-        ++addedByViews[fields->GetAllSummaryFieldAt(i)];
-    }
-  };
-  countAdded(lists_);
-  for (const auto* former : {&former_, &refreshed_, &formerBeforeRefresh_})
-    if (*former) countAdded((*former)->lists);
-
   std::vector<std::string> totals;
   for (const RDFieldDefinition* field : definition().GetFieldManager().GetFields(FieldKind::Summary)) {
-    const SummaryOperands of = static_cast<const RDSummaryFieldDefinition*>(field)->GetOperands();
-    if (of.field && field->GetUseCount() > addedByViews[field])
+    const auto& summary = static_cast<const RDSummaryFieldDefinition&>(*field);
+    const SummaryOperands of = summary.GetOperands();
+    if (of.field && summary.GetUsesOfReport() > 0)
       totals.push_back(of.field->GetFormulaName() + " " + std::to_string(of.operation));
   }
   std::ranges::sort(totals);

@@ -10,6 +10,7 @@
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "client/SortFields.h"
+#include "client/SummaryFieldDefinition.h"
 #include "client/SummaryFieldDefinitions.h"
 #include "dialogs/print.h"
 #include "output/formatting/book.h"
@@ -120,6 +121,45 @@ TEST_CASE("Clients see the totals of a report, not those of groups from which a 
   CHECK(report.SummaryFields().Count() == 1);
   report.Sections()["GF"].AddSummaryFieldObject("{sales.pieces}", vrSTMaximum, 0, 0);
   CHECK(report.SummaryFields().Count() == 2);
+}
+
+TEST_CASE("A summary that a program has added is the report's, also while a run needs it for outer totals") {
+  for (const bool addedBefore : {true, false}) {
+    CAPTURE(addedBefore);
+    GroupedSales sales;
+    const Report& report = sales.report;
+    const auto add = [&] {
+      return report.SummaryFields().Add(1, "{sales.pieces}", vrSTMaximum);
+    };
+    report.Sections()["RF"].AddSummaryFieldObject("{sales.pieces}", vrSTMaximum, 0, 0);
+    sales.letServerGroup();
+    if (addedBefore) add();
+    report.ReadRecords();
+    const auto added = add();
+    CHECK(report.SummaryFields().Count() == 2);
+
+    report.setPerformGroupingOnServer(false);
+    report.Sections()["D"].AddFieldObject("{sales.pieces}", 0, 0);
+    report.ReadRecords();  // The run needs it no more.
+    CHECK(report.SummaryFields().Count() == 2);
+    CHECK(added.Name() == "Maximum ({sales.pieces}, {sales.name})");
+  }
+}
+
+TEST_CASE("A program can delete the summary that it has added while a run needs it") {
+  GroupedSales sales;
+  const Report& report = sales.report;
+  report.Sections()["RF"].AddSummaryFieldObject("{sales.pieces}", vrSTMaximum, 0, 0);
+  sales.letServerGroup();
+  for (const client::Value& index :
+       {client::Value(2), client::Value("Maximum ({sales.pieces}, {sales.name})")}) {
+    report.SummaryFields().Add(1, "{sales.pieces}", vrSTMaximum);
+    report.ReadRecords();
+    report.SummaryFields().Delete(index);
+    CHECK(report.SummaryFields().Count() == 1);
+    report.ReadRecords();
+    CHECK(report.SummaryFields().Count() == 1);
+  }
 }
 
 TEST_CASE("A report whose groups the server forms can be exported as a report file") {

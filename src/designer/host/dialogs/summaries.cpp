@@ -141,7 +141,7 @@ int32_t ReportDesign::getNSummaryFieldsInGroup() const {
   return int32_t(
       std::ranges::count_if(report().GetFieldManager().GetFields(FieldKind::Summary), [](auto* field) {
         const auto& summary = static_cast<const RDSummaryFieldDefinition&>(*field);
-        return summary.GetGroupNumber() > 0 && summary.GetUseCount() > 0;
+        return summary.GetGroupNumber() > 0 && summary.GetUsesOfReport() > 0;
       }));
 }
 
