@@ -159,6 +159,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   void placeGroupNumbers(size_t groups);
   void listSectionFormulas(Run&);
   void compareGroupSorts(Run&);  // compare_groups.cpp
+  static std::unique_ptr<RDSortField> heldCopyOf(const RDSortField&);
   void compareGroups(Run&);
   void compareCrossTabs(Run&);
   ErrorCode compareAnalysisObjects(Run&);
@@ -217,7 +218,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   std::unique_ptr<DSFormulaAssociationItem> recordSelection_, groupSelection_;
   // What the record selection rests on and an older file has no item of, until the first run makes it.
   ItemList<DSFormulaAssociationItem> unstoredFormulas_;
-  std::vector<std::unique_ptr<RDSortField>> groupSorts_;
+  std::vector<std::unique_ptr<RDSortField>> groupSorts_;  // made by heldCopyOf
   std::vector<std::string> tableNames_;
   std::string filterText_;
   std::shared_ptr<const std::optional<SelectionTexts>>

@@ -12,8 +12,9 @@ class RDFieldManager;
 
 class RDSortField : public QMObjectWithProxy {
  public:
-  explicit RDSortField(RDFieldDefinition* field = nullptr, VRSortDirection direction = vrAscendingOrder)
-      : field_(this, field), direction_(direction) {}
+  explicit RDSortField(RDFieldDefinition* field = nullptr, VRSortDirection direction = vrAscendingOrder,
+                       CountedAs as = CountedAs::Use)
+      : field_(this, field, as), direction_(direction) {}
   RDSortField(const RDSortField& other) : RDSortField(other.GetField(), other.direction_) {}
 
   RDFieldDefinition* GetField() const { return field_.get(); }

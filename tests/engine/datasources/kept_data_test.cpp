@@ -15,6 +15,7 @@
 #include "report/bands/layout_edits.h"
 #include "report/commands/fields/formula_commands.h"
 #include "report/definition/report_alert.h"
+#include "report/definition/sort_field.h"
 #include "report/fields/special_fields.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/prompting_value.h"
@@ -358,17 +359,28 @@ TEST_CASE("A report needs no database either when the last total of a table goes
 
 // An opened report would go on reading what it adds up, and with that lose the records that have no match there.
 TEST_CASE("A total that has gone after the last run is not stored with the report") {
-  KeptReport report(7);
-  RDSection& footer = *report.definition().GetReportAreaPair()->GetFooterArea().GetSections()[0];
-  const auto countStored = [&] {
-    return report.reread()->fields().GetFields(FieldKind::Summary).size();
+  const auto checkAfterRun = [](KeptReport& report) {
+    const auto countStored = [&] {
+      return report.reread()->fields().GetFields(FieldKind::Summary).size();
+    };
+    RDReportDefinition& definition = report.definition();
+    report.pages();
+    CHECK(countStored() == 2);
+    CHECK(definition.RemoveGroupSortField(0, true));
+    must(RemoveObject(definition,
+                      *definition.GetAreaPairForLevel(1)->GetFooterArea().GetSections()[0]->GetObjects()[0]));
+    CHECK(countStored() == 1);
   };
+  KeptReport report(7);
+  report.addGroup(report.field("O.City"));
   report.showTotal(0);
-  report.show(footer, report.summary(report.field("O.Id")));
+  RDSummaryFieldDefinition& total = report.summary(report.field("O.Id"), 1);
+  report.show(*report.definition().GetAreaPairForLevel(1)->GetFooterArea().GetSections()[0], total);
+  report.definition().SetGroupSortField(0, std::make_unique<RDSortField>(&total, vrDescendingOrder));
   report.pages();
-  CHECK(countStored() == 2);
-  must(RemoveObject(report.definition(), *footer.GetObjects()[1]));
-  CHECK(countStored() == 1);
+  KeptReport opened(report.save());
+  checkAfterRun(report);
+  checkAfterRun(opened);
 }
 
 TEST_CASE("What a file holds can be sorted, selected and totalled otherwise") {

@@ -221,7 +221,9 @@ ErrorCode DSReportAnalysis::transferRecords(FieldSink& sink) {
       }))
     return e;
   if (auto e = transferList(sink, kGroupSorts, groupSorts_, [&](std::unique_ptr<RDSortField>& field) {
-        return sink.IsStoring() ? field->SaveTSLV(stream) : RDSortField::LoadTSLV(stream, field);
+        if (sink.IsStoring()) return field->SaveTSLV(stream);
+        field = std::make_unique<RDSortField>(nullptr, vrAscendingOrder, CountedAs::Hold);
+        return field->ReadTSLV(stream);
       }))
     return e;
   if (auto e = Transfer(sink, textOrder_, kTextOrderForm)) return e;
