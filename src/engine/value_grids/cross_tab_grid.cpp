@@ -90,17 +90,26 @@ ErrorCode DSCrossTabGrid::keepTopGroups(uint16_t level, const RDGroupOptions& op
     return descending ? summaries(b).Compare(summaries(a), *ranking) < 0
                       : summaries(a).Compare(summaries(b), *ranking) < 0;
   };
-  auto keepTopOfParent = [&]() -> ErrorCode {
+  auto keepTopOf = [&](DSGridNode& parent) -> ErrorCode {
     if (ranking) std::ranges::stable_sort(groups, ranksBefore);
     const size_t count = std::min<size_t>(groups.size(), options.GetTopOrBottomN());
     for (size_t i = 0; i < count; ++i)
       for (uint32_t row = groups[i].first; row <= groups[i].total; ++row) kept.push_back(row);
-    if (count < groups.size() && !options.DiscardsOtherGroups()) {
-      DSGridNode& others = GetNode(Axis::Rows, groups[count].total);
+    std::vector<DSGridNode*> leftOut;  // without those that another group counts
+    for (size_t i = count; i < groups.size(); ++i)
+      if (DSGridNode& total = GetNode(Axis::Rows, groups[i].total); !total.isPartOfAnother)
+        leftOut.push_back(&total);
+    if (leftOut.empty()) {
+      // Nothing is missing.
+    } else if (options.DiscardsOtherGroups()) {
+      parent.hidden = false;  // It no longer repeats a group that is shown.
+    } else {
+      DSGridNode& others = *leftOut[0];
       others.values = {};
       others.isOthers = true;
-      for (size_t i = count + 1; i < groups.size(); ++i)
-        if (auto e = others.MergeCells(GetNode(Axis::Rows, groups[i].total))) return e;
+      others.hidden = false;
+      for (size_t i = 1; i < leftOut.size(); ++i)
+        if (auto e = others.MergeCells(*leftOut[i])) return e;
       kept.push_back(others.GetIndex());
     }
     groups.clear();
@@ -113,7 +122,7 @@ ErrorCode DSCrossTabGrid::keepTopGroups(uint16_t level, const RDGroupOptions& op
     if (rowLevel == level) {
       groups.push_back({first, row});
     } else {
-      if (auto e = keepTopOfParent()) return e;
+      if (auto e = keepTopOf(GetNode(Axis::Rows, row))) return e;
       kept.push_back(row);
     }
     first = row + 1;

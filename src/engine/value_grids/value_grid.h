@@ -43,6 +43,7 @@ class DSGridNode {
   bool isOthers = false;    // gathers the groups that a top N leaves out
   bool isSpanning = false;  // belongs to a dimension that is not the innermost, and is not counted as a leaf
   bool hidden = false;      // never shown
+  bool isPartOfAnother = false;  // a cube's member below another one that its group has too, which counts it
   // How many levels right above it have no total of its group: 1 for a quarter that is shown without its
   // year.
   uint16_t missingTotals = 0;

@@ -105,6 +105,8 @@ ErrorCode DSCrossTabGrid::OrderByOutline(Axis axis, OutlineOfGroups& outlines) {
       members.List(lines, highest);
       if (highest.size() < lines.size()) {
         node.hidden = highest.size() == 1;
+        for (uint32_t line : lines) GetNode(axis, line).isPartOfAnother = true;
+        for (uint32_t line : highest) GetNode(axis, line).isPartOfAnother = false;
         summed = std::move(highest);
         isAdjusted[total] = true;
       }

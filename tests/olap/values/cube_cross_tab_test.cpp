@@ -82,6 +82,58 @@ TEST_CASE("A cross-tab over a cube follows the outline, and counts nothing twice
     }
 }
 
+TEST_CASE("The others of a cube's top groups are shown, and count nothing twice") {
+  const std::string quarter = "year = 2024 AND quarter = 'Q1'";
+  const FactsOfMember february{"2024 Q1 February", "day_id = 202402"},
+      march{"2024 Q1 March", "day_id = 202403"}, others{"Others", quarter}, total{"Total", quarter};
+  const struct {
+    uint16_t count;
+    VRSortDirection order;
+    bool discardsOthers;
+    std::vector<FactsOfMember> lines;
+    bool hidesTotal;
+  } cases[] = {
+      {2, vrAscendingOrder, false, {february, march, others, total}, true},
+      {2, vrAscendingOrder, true, {february, march, total}, false},
+      {1, vrDescendingOrder, false, {{"2024 Q1", quarter}, total}, true},  // The others are its months.
+      {1, vrDescendingOrder, true, {{"2024 Q1", quarter}, total}, true},
+  };
+  const Star star;
+  const auto showTop = [](RDCrossTabObject& crossTab, uint16_t count, VRSortDirection order,
+                          bool discardsOthers) {
+    auto& group = static_cast<RDCrossTabGroup&>(*crossTab.GetDefinition().GetGroup(Axis::Rows, 0));
+    RDGroupOptions options(group.GetGroupOptions());
+    options.SetSortDirection(order);
+    options.SetTopOrBottomN(count, discardsOthers);
+    group.SetGroupOptions(options);
+  };
+  for (const auto& [count, order, discardsOthers, lines, hidesTotal] : cases) {
+    CAPTURE(&count - &cases[0].count);
+    StarReport report(star);
+    report.column("Date").SetMemberLists({{"2024 Q1", olapCode::MemberAndChildren}});
+    RDCrossTabObject& crossTab = addCrossTab(report.footer(0), {{{"Sales.Date"}}, {}, {"Sales.Value"}});
+    showTop(crossTab, count, order, discardsOthers);
+    const Ref<DSValueGrid> grid = valuesOf(report, crossTab);
+    std::string expected = "Total";
+    for (const FactsOfMember& line : lines) expected += ", " + line.member + ' ' + cents(star, line.facts);
+    CHECK(textOf(*grid) == expected);
+    CHECK(grid->GetNode(Axis::Rows, uint32_t(lines.size() - 1)).hidden == hidesTotal);
+  }
+
+  // Countries whose totals repeat their quarter, and are hidden.
+  StarReport report(star);
+  report.column("Region").SetMemberLists({{"France"}, {"USA"}, {"Germany"}});
+  report.column("Date").SetMemberLists({{"2024 Q1", olapCode::MemberAndChildren}});
+  RDCrossTabObject& crossTab =
+      addCrossTab(report.footer(0), {{{"Sales.Region"}, {"Sales.Date"}}, {}, {"Sales.Value"}});
+  showTop(crossTab, 1, vrDescendingOrder, false);
+  const Ref<DSValueGrid> grid = valuesOf(report, crossTab);
+  const uint32_t last = grid->GetCount(Axis::Rows) - 2;
+  CHECK(labelOf(grid->GetNode(Axis::Rows, last)) == "Others");
+  CHECK(valueOf(grid->GetCell(last, 0)) == cents(star, quarter + " AND country IN ('France', 'USA')"));
+  CHECK_FALSE(grid->GetNode(Axis::Rows, last).hidden);
+}
+
 TEST_CASE("Each member has one row, though the cube repeats it for those of another dimension") {
   const Star star;
   StarReport report(star);
