@@ -124,6 +124,7 @@ TEST_CASE("Clients see the totals of a report, not those of groups from which a 
 }
 
 TEST_CASE("A summary that a program has added is the report's, also while a run needs it for outer totals") {
+  const TestFolder folder;
   for (const bool addedBefore : {true, false}) {
     CAPTURE(addedBefore);
     GroupedSales sales;
@@ -143,6 +144,8 @@ TEST_CASE("A summary that a program has added is the report's, also while a run 
     report.ReadRecords();  // The run needs it no more.
     CHECK(report.SummaryFields().Count() == 2);
     CHECK(added.Name() == "Maximum ({sales.pieces}, {sales.name})");
+    report.SaveAs(folder / "added.rpt", vr80FileFormat);
+    CHECK(client::Application::create().OpenReport(folder / "added.rpt").SummaryFields().Count() == 2);
   }
 }
 
