@@ -27,6 +27,12 @@ struct PuppetTables : LinkedTables {
     table.indexes = {{.keyFields = {0}}, {.keyFields = {1}}};
     return database.Connection().Append(std::move(table));
   }
+  DBTableRecord& addOfServer(const char* name, const char* driver) {
+    DBTableRecord& table = add(name, driver);
+    table.isServerTable = true;
+    table.logOn = {{.serverType = "Puppet", .serverName = "here"}};
+    return table;
+  }
   void recogniseEveryFile() {
     DEFINE_ENTRY(puppet, file_entry, OpenDataFileIfRecognizedVer113,
                  [](const char* path, DriverFlag, DriverFlag* recognized, DriverHandle* file, auto...) {
@@ -122,9 +128,7 @@ TEST_CASE("a server gets texts to select and to group only if its driver knows w
       if (!isTold) tables.puppet.omit("SQLOpenTableEx");
       DEFINE_ENTRY(tables.puppet, sql_entry, SQLGetCapability,
                    [](auto, auto, auto, SQLAnswer* answer, DriverMessage) { *answer = SQLAnswer::Yes; });
-      DBTableRecord& table = tables.add("t", "XQSCASE.DLL");
-      table.isServerTable = true;
-      table.logOn = {{.serverType = "Puppet", .serverName = "here"}};
+      DBTableRecord& table = tables.addOfServer("t", "XQSCASE.DLL");
       table.fields[0].type = FieldType::String;
       DBReportOptions& options = tables.database.options;
       options.useIndexForSpeed = true;
@@ -153,9 +157,7 @@ TEST_CASE("only a server that takes any selection forms groups, whatever this ru
                    });
       DEFINE_ENTRY(tables.puppet, sql_entry, SQLOpenTableEx,
                    [](SQLSession, auto, auto, DriverFlag* recognized, auto...) { *recognized = true; });
-      DBTableRecord& table = tables.add("t", "XQSGROUPS.DLL");
-      table.isServerTable = true;
-      table.logOn = {{.serverType = "Puppet", .serverName = "here"}};
+      tables.addOfServer("t", "XQSGROUPS.DLL");
       tables.database.options.useIndexForSpeed = true;
 
       const ValueBytes seven = ValueBytes::Of<int16_t>(7);
@@ -179,9 +181,7 @@ TEST_CASE("what a server computes lies behind the tables' fields") {
         putShort(status->computedValues + 8, 42);
         *got = true;
       });
-  DBTableRecord& table = tables.add("t", "XQSCOMPUTE.DLL");
-  table.isServerTable = true;
-  table.logOn = {{.serverType = "Puppet", .serverName = "here"}};
+  tables.addOfServer("t", "XQSCOMPUTE.DLL");
   tables.database.serverRequest.wantedFields = {
       {.table = "t", .field = "a", .summary = SQLSummary::Sum, .type = FieldType::Number, .length = 8},
       {.table = "t", .field = "b"},
