@@ -93,6 +93,14 @@ TextEnd withoutBlanksAtEnd(const RDParagraph& paragraph, TextEnd end) {
   }
 }
 
+// A run that looks like the element.
+Ref<RDTextElement> runLike(const RDParagraphElement& element, std::string text) {
+  auto run = makeRef<RDTextElement>(std::move(text), element.GetFontColour());
+  run->SetCharacterSpacing(element.GetCharacterSpacing());
+  run->fieldValue = element.IsFieldValueText();
+  return run;
+}
+
 // The text up to that place in one of its paragraphs.
 Ref<RDParagraphArray> endAt(const RDParagraphArray& text, int32_t index, TextEnd cut) {
   auto result = makeRef<RDParagraphArray>();
@@ -104,11 +112,20 @@ Ref<RDParagraphArray> endAt(const RDParagraphArray& text, int32_t index, TextEnd
   const RDParagraphElement& element = paragraph.GetElement(end.element);
   std::string shown = element.GetText().substr(0, end.offset);
   if (hasLettersFrom(text, index, cut)) shown += kEllipsis;
-  auto run = makeRef<RDTextElement>(std::move(shown), element.GetFontColour());
-  run->SetCharacterSpacing(element.GetCharacterSpacing());
-  run->fieldValue = element.IsFieldValueText();
-  last.AddElement(std::move(run));
+  last.AddElement(runLike(element, std::move(shown)));
   return result;
+}
+
+std::unique_ptr<RDParagraph> restOf(const RDParagraph& paragraph, TextEnd from) {
+  if (!from.element && !from.offset) return paragraph.Share();
+  ParagraphFormat format = paragraph.GetFormat();
+  format.firstLineIndent = 0;
+  auto rest = std::make_unique<RDParagraph>(paragraph.GetOwner(), std::move(format));
+  const auto& elements = paragraph.GetElements();
+  const RDParagraphElement& first = *elements[from.element];
+  rest->AddElement(runLike(first, first.GetText().substr(from.offset)));
+  for (size_t i = from.element + 1; i < elements.size(); ++i) rest->AddElement(elements[i]);
+  return rest;
 }
 
 }  // namespace
@@ -132,6 +149,18 @@ Ref<RDParagraphArray> MarkIfCut(const RDParagraphArray& text, LineRoom room, uin
     marked->BreakAllParagraphs(room);
     if (width <= 0 || ShowsAll(*marked, room, mostLines)) return marked;
   }
+}
+
+// Both texts have the same runs up to the mark.
+Ref<RDParagraphArray> WholeTextFrom(uint32_t line, const RDParagraphArray& marked,
+                                    const RDParagraphArray& whole) {
+  int32_t index = 0;
+  for (; line >= marked[index]->GetLineCount(); ++index) line -= marked[index]->GetLineCount();
+  auto result = makeRef<RDParagraphArray>();
+  result->Add(restOf(*whole[index], line ? startOf(*marked[index], line) : TextEnd{}));
+  while (++index < whole.GetSize()) result->Add(whole[index]->Share());
+  result->BreakAllParagraphs({INT32_MAX});
+  return result;
 }
 
 }  // namespace vr

@@ -13,5 +13,8 @@ namespace vr {
 bool ShowsAll(const RDParagraphArray&, LineRoom, uint32_t mostLines = 0);
 // Answers what shows instead, with its lines; null if nothing is lost.
 Ref<RDParagraphArray> MarkIfCut(const RDParagraphArray&, LineRoom, uint32_t mostLines = 0);
+// The whole text from where that line of the marked one begins, each paragraph on one line.
+Ref<RDParagraphArray> WholeTextFrom(uint32_t line, const RDParagraphArray& marked,
+                                    const RDParagraphArray& whole);
 
 }  // namespace vr

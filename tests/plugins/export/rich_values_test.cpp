@@ -1,6 +1,7 @@
 #include "library_export.h"
 #include "output/export/options_api.h"
 #include "report/objects/field_object.h"
+#include "report/objects/object_format.h"
 #include "report/text/text_object.h"
 #include "sheet_cells.h"
 #include "support/kept_report.h"
@@ -58,4 +59,24 @@ TEST_CASE("What is cut on the page ends in an ellipsis there, and is whole in da
     CHECK(countOf(data, "Handle with the greatest care") == 1);
     CHECK(countOf(data, "…") == 0);
   }
+}
+
+TEST_CASE("A text that goes over pages, and then has no room, is once in a text file") {
+  constexpr int kWords = 200;  // each fills a line, and a page has room for some 60
+  constexpr uint16_t kMostLines = 100;
+  std::string words;
+  for (int i = 0; i < kWords; ++i) words += "word" + std::to_string(1000 + i) + " ";
+  KeptReport report(1);
+  RDSection& details = report.details();
+  auto& text = static_cast<RDTextObject&>(
+      details.AddObject(RDTextObject::CreateWithText(&details, words, details.GetObjects()[0]->GetFont())));
+  text.SetRect({4000, 0, 5000, 240});
+  text.SetMaxNumberOfLines(kMostLines);
+  RDReportObjectFormat format = *text.GetObjectFormat();
+  format.edit().canGrow = true;
+  format.edit().keepTogether = false;
+  must(text.SetObjectFormat(format));
+
+  const std::string file = LibraryExport("k7mtext").run(report.document(), 1);
+  for (int i = 0; i < kWords; ++i) CHECK(countOf(file, "word" + std::to_string(1000 + i)) == 1);
 }

@@ -104,14 +104,16 @@ uint32_t PFFormattedLinesObject::linesThatFit(int32_t room) const {
 void PFFormattedLinesObject::describeRest(PFSplitState& state) const {
   state.line = shown_.limit;
   state.atLine = shown_.limit < endLine_;
-  if (state.atLine) state.paragraphs = paragraphs_;
+  if (!state.atLine) return;
+  state.paragraphs = paragraphs_;
+  state.whole = whole_;
 }
 
 // ---- Formatting
 
 bool PFFormattedLinesObject::takeUp(const PFSplitState* state) {
   paragraphs_ = state ? state->paragraphs : nullptr;
-  whole_ = nullptr;
+  whole_ = state ? state->whole : nullptr;
   endLine_ = state ? state->line : 0;
   shown_ = {endLine_, endLine_};
   return !state || state->atLine;
@@ -272,29 +274,29 @@ void PFFormattedLinesObject::DrawContent(QMDrawContext& context, const Rect&, Po
   paragraphs_->DrawLines(context, textRect(offset), {shown_, alignment_}, format_->rotation);
 }
 
-// The pieces of a text that goes on over pages share it. Each has the matches that begin in its lines.
+// The pieces of a text that goes on over pages share it. Each has the matches that begin in its lines, and the
+// last one also those in what has no room.
 bool PFFormattedLinesObject::FindText(const TextSearch& search, int32_t& position) const {
   const RDParagraphArray* text = whole_ ? whole_.get() : paragraphs_.get();
   if (!text) return false;
-  int32_t found = std::max(position, shown_.first ? countCharactersBefore(shown_.first, *text) : 0);
+  int32_t found = std::max(position, shown_.first ? countCharactersBefore(shown_.first, *paragraphs_) : 0);
   if (!FLFindText(text->GetText(), search.text, found,
                   {.caseSensitive = search.matchCase, .wholeWord = search.wholeWord}))
     return false;
-  if (!whole_ && shown_.limit < endLine_ && found >= countCharactersBefore(shown_.limit, *text)) return false;
+  if (shown_.limit < endLine_ && found >= countCharactersBefore(shown_.limit, *paragraphs_)) return false;
   position = found;
   return true;
 }
 
 // ---- Pages
 
-// If the page's content keeps texts whole, one that ends in "…" is written with all of its text: each
+// If the page's content keeps texts whole, the piece that ends in "…" is written with all that follows: each
 // paragraph becomes one line, for this record only.
 ErrorCode PFFormattedLinesObject::saveShown(PageContentWriter& stream, Point offset,
                                             std::optional<CellPlace> cell) {
-  if (!whole_ || !stream.keepsTexts || isRotated()) return save(stream, offset, cell);
-  auto all = makeRef<RDParagraphArray>();
-  for (auto& paragraph : *whole_) all->Add(paragraph->Share());
-  all->BreakAllParagraphs({INT32_MAX});
+  const bool hasMark = whole_ && shown_.first < shown_.limit && shown_.limit == endLine_;
+  if (!hasMark || !stream.keepsTexts || isRotated()) return save(stream, offset, cell);
+  Ref<RDParagraphArray> all = WholeTextFrom(shown_.first, *paragraphs_, *whole_);
   const LineRange shown = std::exchange(shown_, {0, all->GetTotalLineCount()});
   const Ref<RDParagraphArray> marked = std::exchange(paragraphs_, std::move(all));
   const ErrorCode failure = save(stream, offset, cell);
