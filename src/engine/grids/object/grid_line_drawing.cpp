@@ -28,6 +28,7 @@ void drawGridLines(QMDrawContext& context, std::span<const GridLine> lines, cons
     const Color colour = colours.all                       ? *colours.all
                          : !look.drawn && colours.notDrawn ? *colours.notDrawn
                                                            : look.colour;
+    if (colour == kNoColour) continue;
     const Rect at = line.rect.moved(offset);
     const Axis parted = partedBy(line.kind), way = other(parted);
     const auto sides = along(parted, at), ends = along(way, at);

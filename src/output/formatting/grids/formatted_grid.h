@@ -212,7 +212,8 @@ class PFFormattedGridObject : public PFFormattedObject {
   // The lines below a row, column or heading, and to its right.
   PerAxis<GridLineKind> linesBehind(Axis, const PFGridBand&) const;
   PerAxis<GridLineKind> linesBehind(const PFGridHeading&) const;
-  // What a background fills: it takes also the place of lines behind it that are not drawn.
+  bool isLineSeen(GridLineKind) const;  // False also for a line that is drawn without a colour.
+  // What a background fills: it takes also the place of lines behind it that are not seen.
   Rect filledRect(Rect, const PerAxis<GridLineKind>& behind) const;
   void drawBands(QMDrawContext&, const Rect& clip, Point offset) const;
   void drawHeadingBackground(QMDrawContext&, const PFGridHeading&, Point offset) const;

@@ -172,9 +172,13 @@ PerAxis<GridLineKind> PFFormattedGridObject::linesBehind(const PFGridHeading& he
           .columns = edges.right ? ColumnLabelsRight : ColumnLabelsVertical};
 }
 
+bool PFFormattedGridObject::isLineSeen(GridLineKind kind) const {
+  return isLineDrawn(kind) && GetGridObject().GetStyle().options.lines.GetLineColour(kind) != kNoColour;
+}
+
 Rect PFFormattedGridObject::filledRect(Rect rect, const PerAxis<GridLineKind>& behind) const {
   for (Axis axis : kAxes)
-    if (!isLineDrawn(behind[axis])) along(axis, rect).end += lineWidth(behind[axis]);
+    if (!isLineSeen(behind[axis])) along(axis, rect).end += lineWidth(behind[axis]);
   return rect;
 }
 
@@ -183,7 +187,7 @@ void PFFormattedGridObject::fillBackground(QMDrawContext& context, Rect rect,
                                            const PerAxis<GridLineKind>& behind, Color colour) const {
   Size beyond;
   for (Axis axis : kAxes)
-    if (isLineDrawn(behind[axis])) along(axis, beyond) = lineWidth(behind[axis]);
+    if (isLineSeen(behind[axis])) along(axis, beyond) = lineWidth(behind[axis]);
   fillGridBackground(context, filledRect(rect, behind), beyond, colour);
 }
 

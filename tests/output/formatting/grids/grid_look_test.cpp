@@ -28,19 +28,23 @@ void makeRedIf(MadeCrossTab& grid, RDFieldObject& shown, const std::string& cond
 TEST_CASE("nothing stays white between the cells, the headings and the lines of a grid") {
   constexpr uint32_t kWhite = 0xFFFFFFFF;
   for (int32_t width : {0, 20, 50, 200})
-    for (int style = 0; style < 8; ++style) {
+    for (int style = 0; style < 9; ++style) {
       CAPTURE(width);
       CAPTURE(style);
       MadeCrossTab grid;
       grid.options().totalsFirst = {style == 1 || style == 4, style == 1 || style == 4};
-      if (style >= 4) grid.suppress(kSuppressLabelFlag);
+      if (style >= 4 && style < 8) grid.suppress(kSuppressLabelFlag);
       grid.options().indentRowLabels = style == 2;
       grid.object->GetStyle().SetHidesGrandTotal(Axis::Columns, style == 3);
       for (size_t kind = 0; kind < kGridLineKindCount; ++kind) {
         grid.options().lines.SetLineWidth(GridLineKind(kind), width);
         grid.options().lines.SetLineColour(GridLineKind(kind), rgb(0, 0, 255));
       }
-      if (style >= 6) {  // Only the grand total has lines.
+      if (style == 8)  // The inner lines have no colour.
+        for (size_t kind = 0; kind < kGridLineKindCount; ++kind)
+          if (kGridLineKinds[kind].place <= GridPlace::BetweenRowLevels)
+            grid.options().lines.SetLineColour(GridLineKind(kind), kNoColour);
+      if (style == 6 || style == 7) {  // Only the grand total has lines.
         grid.options().totalsFirst = {style == 7, style == 7};
         for (size_t kind = 0; kind < kGridLineKindCount; ++kind)
           if (const GridLineKindRow& row = kGridLineKinds[kind]; findGridLineKind(row.band, row.place, true))
