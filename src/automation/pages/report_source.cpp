@@ -6,6 +6,7 @@
 #include "olap/cubes/cube_info.h"
 #include "olap/grid/olap_grid_definition.h"
 #include "olap/grid/olap_grid_object.h"
+#include "output/content/view_names_api.h"
 #include "platform/window/wait_cursor.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -47,9 +48,14 @@ Status ReportSource::GetPage(int32_t sink, Text view, Text subreport, Text selec
                              const PromptingInfo& prompting, int32_t page, const VARIANT& valueFormat) {
   const ViewContext shown = ViewFrom(view, subreport);
   return run(sink, prompting, Kind::Content, [&](PrintExportJob& job, Variant& bytes) {
-    job.SetValueFormatOptions(IsVariantInteger(valueFormat) ? uint32_t(VariantToLong(valueFormat))
-                                                            : uint32_t(vrAllowComplexFieldFormatting));
-    return job.RenderEPF(shown, selection, uint32_t(page), &bytes, IVantrelReportSourceEx::iid);
+    const uint32_t options = IsVariantInteger(valueFormat) ? uint32_t(VariantToLong(valueFormat))
+                                                           : uint32_t(vrAllowComplexFieldFormatting);
+    job.SetValueFormatOptions(options);
+    const HRESULT status =
+        job.RenderEPF(shown, selection, uint32_t(page), &bytes, IVantrelReportSourceEx::iid);
+    // The others stay with the report, but who asks for the next page may be unable to read such pictures.
+    job.SetValueFormatOptions(options & ~kExactPictures);
+    return status;
   });
 }
 

@@ -4,9 +4,11 @@
 #include "client/PageEngine.h"
 #include "client/PageGenerator.h"
 #include "client/Report.h"
+#include "client/viewer/page_source.h"
 #include "framework/objects/automation_error.h"
 #include "output/formatting/subreport/customers.h"
 #include "output/print/viewed.h"
+#include "support/charted_report.h"
 #include "support/folder.h"
 #include "support/handles.h"
 
@@ -160,6 +162,22 @@ TEST_CASE("Pages and the group tree go to browsers") {
   CHECK(render(5, 1, kBytes) == "E_INVALIDARG");
   CHECK(render(0, 1, vrBSTRType) == "E_NOTIMPL");
   CHECK(filesIn(temporaryFolder(), "htm*").empty());
+}
+
+TEST_CASE("A browser gets a chart also after a viewer has shown it") {
+  ChartedReport report;
+  report.addChart(report.section(AreaKind::Report), report.style());
+  const client::Report shown = handleOf<client::Report>(report.document());
+  const PageEngine engine = shown.PageEngine();
+  const Page page = engine.CreatePageGenerator(wholeReport()).Pages()[1];
+  const auto html = [&] {
+    return bytesOf(page.RenderHTML(false, vrPlainPageStyle, kAllTools, "", kBytes));
+  };
+  const std::string before = html();
+  CHECK(before.find("<img") != std::string::npos);
+  client::PageSource(shown.get()).GetPage({}, 1);
+  CHECK(html() == before);
+  CHECK(engine.ValueFormatOptions() == vrAllowComplexFieldFormatting);
 }
 
 TEST_CASE("The options of pages are the report's") {
