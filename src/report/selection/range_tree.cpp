@@ -18,11 +18,16 @@ bool isCombined(Node& node, const Node& more, Node::Kind connective) {
 
 void append(Node& parent, Node child) {
   if (child.kind == parent.kind) {
+    parent.isReordered |= child.isReordered;
     for (Node& one : child.children) append(parent, std::move(one));
-  } else if (std::ranges::none_of(parent.children,
-                                  [&](Node& one) { return isCombined(one, child, parent.kind); })) {
-    parent.children.push_back(std::move(child));
+    return;
   }
+  const auto same =
+      std::ranges::find_if(parent.children, [&](Node& one) { return isCombined(one, child, parent.kind); });
+  if (same == parent.children.end())
+    parent.children.push_back(std::move(child));
+  else
+    parent.isReordered |= same + 1 != parent.children.end();
 }
 
 Node joined(Node::Kind connective, std::vector<Node> operands) {
@@ -82,6 +87,35 @@ bool SelectionRangeNode::Admits(const ValueOf& valueOf) const {
   }
 }
 
+bool SelectionRangeNode::admitsNull(const RDFieldDefinition& field) const {
+  const auto admits = [&](const Node& child) {
+    return child.admitsNull(field);
+  };
+  switch (kind) {
+    case Ranges: return ranges.field != &field || ranges.Admits(nullptr);
+    case Or: return std::ranges::any_of(children, admits);
+    default: return std::ranges::all_of(children, admits);
+  }
+}
+
+bool SelectionRangeNode::mayStopAtNull(const SelectionRangeNode& records) const {
+  if (kind == Ranges) return records.admitsNull(*ranges.field);
+  return std::ranges::any_of(children, [&](const Node& child) { return child.mayStopAtNull(records); });
+}
+
+// A formula stops at the first null that it meets, and then selects nothing, whatever its later alternatives
+// say.
+bool SelectionRangeNode::hasWiderAlternative(const SelectionRangeNode& other) const {
+  for (auto one = children.begin(); one != children.end(); ++one) {
+    const auto stops = [&](const Node& child) {
+      return &child != &*one && child.mayStopAtNull(other);
+    };
+    if (one->Includes(other) && std::none_of(children.begin(), isReordered ? children.end() : one, stops))
+      return true;
+  }
+  return false;
+}
+
 bool SelectionRangeNode::Includes(const SelectionRangeNode& other) const {
   const auto includes = [&](const Node& child) {
     return Includes(child);
@@ -92,7 +126,7 @@ bool SelectionRangeNode::Includes(const SelectionRangeNode& other) const {
   if (kind == True) return true;
   if (other.kind == Or) return std::ranges::all_of(other.children, includes);
   if (kind == And) return std::ranges::all_of(children, isWider);
-  if (kind == Or && std::ranges::any_of(children, isWider)) return true;
+  if (kind == Or && hasWiderAlternative(other)) return true;
   if (other.kind == And) return std::ranges::any_of(other.children, includes);
   return kind == Ranges && other.kind == Ranges && ranges.Includes(other.ranges);
 }

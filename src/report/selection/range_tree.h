@@ -28,6 +28,12 @@ struct SelectionRangeNode {
   Kind kind = True;
   SelectionRangeSet ranges = SelectionRangeSet();  // Only the kind Ranges has them.
   std::vector<SelectionRangeNode> children;  // Two or more of And and Or, neither True nor of the same kind.
+  bool isReordered = false;  // Ranges of a later child were joined with those of an earlier one.
+
+ private:
+  bool admitsNull(const RDFieldDefinition&) const;
+  bool mayStopAtNull(const SelectionRangeNode& records) const;  // at one of the fields that it is about
+  bool hasWiderAlternative(const SelectionRangeNode& other) const;
 };
 
 // The records of one group, or of all groups of a level but some. Groups tell more values apart than

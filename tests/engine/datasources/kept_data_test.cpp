@@ -357,7 +357,8 @@ TEST_CASE("A report needs no database either when the last total of a table goes
   }
 }
 
-// An opened report would go on reading what it adds up, and with that lose the records that have no match there.
+// An opened report would go on reading what it adds up, and with that lose the records that have no match
+// there.
 TEST_CASE("A total that has gone after the last run is not stored with the report") {
   const auto checkAfterRun = [](KeptReport& report) {
     const auto countStored = [&] {
@@ -483,6 +484,20 @@ TEST_CASE("What was read stays until a wider selection has its records, and serv
   server.openAnswer = DriverCode::Ok;
   report.select("{O.Amount} > 10");
   CHECK(report.pages() == more);
+}
+
+TEST_CASE("An alternative that is selected alone finds the records that a null before it had kept out") {
+  for (const auto& [both, alone] :
+       {std::pair{"{O.Amount} > 15 or {O.City} = 'q'", "{O.City} = 'q'"},
+        {"{O.Amount} > 15 or IsNull ({O.Amount})", "IsNull ({O.Amount})"},
+        {"{O.City} = 'r' or {O.Amount} = 3 or {O.City} = 'q'", "{O.City} = 'q'"}}) {
+    CAPTURE(std::string(alone));
+    KeptReport report, fresh;
+    report.select(both);
+    report.pages();
+    for (KeptReport* each : {&report, &fresh}) each->select(alone);
+    CHECK(report.pages() == fresh.pages());
+  }
 }
 
 TEST_CASE("A selection that is narrowed before the first page is shown holds among the saved records") {

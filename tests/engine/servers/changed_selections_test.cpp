@@ -20,6 +20,7 @@ constexpr const char* kSelections[] = {
     "{goods.name} > 'Anna'",
     "not IsNull ({goods.country})",
     "{goods.country} = 'Peru' or {goods.price} > 40",
+    "{goods.price} > 45",
     "{goods.day} > PrintDate - 100",
     "{goods.day} > CurrentDate - 100 and {goods.price} > 5",
     "{goods.id} mod 2 = Day (PrintDate) mod 2",

@@ -90,17 +90,31 @@ TEST_CASE("Whether one selection includes another is told only where it is true 
       CAPTURE(narrower);
       told(wider, narrower);
     }
-  constexpr std::pair<const char*, const char*> kTold[] = {{"{T.I} >= 3", "{T.I} > 3"},
-                                                           {"{T.I} > 3", "{T.I} = 4"},
-                                                           {"{T.I} > 3", "{T.I} > 3 and {T.S} = 'b'"},
-                                                           {"{T.I} <> 4", "{T.I} in [1, 5 to 7]"},
-                                                           {"{T.I} <> 4", "not ({T.I} in 2 to 6)"},
-                                                           {"not IsNull({T.I})", "{T.I} < 6"},
-                                                           {"{T.S} in ['a', 'B']", "{T.S} = 'b'"},
-                                                           {"{T.I} > 4 or {T.S} = 'b'", "{T.I} = 5"}};
+  constexpr std::pair<const char*, const char*> kTold[] = {
+      {"{T.I} >= 3", "{T.I} > 3"},
+      {"{T.I} > 3", "{T.I} = 4"},
+      {"{T.I} > 3", "{T.I} > 3 and {T.S} = 'b'"},
+      {"{T.I} <> 4", "{T.I} in [1, 5 to 7]"},
+      {"{T.I} <> 4", "not ({T.I} in 2 to 6)"},
+      {"not IsNull({T.I})", "{T.I} < 6"},
+      {"{T.S} in ['a', 'B']", "{T.S} = 'b'"},
+      {"{T.I} > 4 or {T.S} = 'b'", "{T.I} = 5"},
+      {"{T.I} > 4 or {T.S} = 'b'", "{T.S} = 'b' and {T.I} < 3"},
+      {"IsNull({T.I}) or {T.I} > 3", "{T.I} > 4"}};
   for (const auto& [wider, narrower] : kTold) {
     CAPTURE(std::string(wider));
     CHECK(told(wider, narrower));
     CHECK_FALSE(told(narrower, wider));
+  }
+  // The first selects nothing where it meets a null before the alternative that the second is about.
+  constexpr std::pair<const char*, const char*> kStopping[] = {
+      {"{T.I} > 4 or {T.S} = 'b'", "{T.S} = 'b'"},
+      {"{T.I} > 4 or IsNull({T.I})", "IsNull({T.I})"},
+      {"{T.I} = 1 or {T.S} = 'b' or {T.I} = 3", "{T.I} = 3"},
+      {"not ({T.I} = 1 and {T.S} = 'b')", "{T.S} <> 'b'"},
+      {"{T.Y} and ({T.I} > 4 or {T.S} = 'b')", "{T.Y} and {T.S} = 'b'"}};
+  for (const auto& [first, second] : kStopping) {
+    CAPTURE(std::string(first));
+    CHECK_FALSE(told(first, second));
   }
 }
