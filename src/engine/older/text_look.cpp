@@ -6,7 +6,6 @@
 namespace vr::older {
 namespace {
 
-constexpr int32_t kSmallestFont = 20, kLargestFont = 32760;  // twips
 constexpr uint16_t kLastPitch = 2;
 enum Style : uint8_t { Italic = 1, Underline = 2, Strikeout = 4 };
 
@@ -19,7 +18,7 @@ struct StoredFont {
   FontKey key() const {
     FontKey key{.face = face,
                 .charSet = uint8_t(charSet),
-                .size = std::clamp(points * kTwipsPerPoint, kSmallestFont, kLargestFont),
+                .size = std::clamp(points * kTwipsPerPoint, kSmallestFontSize, kLargestFontSize),
                 .italic = bool(style & Italic),
                 .underline = bool(style & Underline),
                 .strikeout = bool(style & Strikeout),

@@ -195,10 +195,9 @@ int32_t QMFontSizeCombo::GetSize() const {
 }
 
 std::string QMFontSizeCombo::GetFault() const {
-  constexpr int32_t kSmallest = 20, kLargest = 32760;  // twips
   const int32_t size = GetSize();
   if (size == kNoNumber) return resourceText(textId::invalidNumber);
-  return size < kSmallest || size > kLargest ? resourceText(textId::fontSizeOutOfRange) : "";
+  return size < kSmallestFontSize || size > kLargestFontSize ? resourceText(textId::fontSizeOutOfRange) : "";
 }
 
 std::string QMFontSizeCombo::FormatSize(int32_t twips) {

@@ -14,6 +14,7 @@ struct IFont;
 struct LOGFONT;
 
 inline constexpr uint16_t kNormalFontWeight = 400, kBoldFontWeight = 700;
+inline constexpr int32_t kSmallestFontSize = 20, kLargestFontSize = 32760;  // twips
 
 struct FontKey {
   std::string face;

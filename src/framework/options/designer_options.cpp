@@ -5,6 +5,7 @@
 #include "framework/app/system.h"
 #include "framework/base/text.h"
 #include "framework/base/user_language.h"
+#include "framework/draw/font_key.h"
 #include "platform/base/enum_size.h"
 #include "platform/base/text.h"
 #include "platform/base/units.h"
@@ -162,6 +163,9 @@ NewObjectFont loadFont(size_t slot) {
   font.Pitch &= 0xF;
   ReadProfileShort(kNewObject, prefix + "Family", family);
   loadOptions(kFontRows, &font, prefix);
+  // A size that no font has, as in a file that was edited by hand, counts as none.
+  if (font.TwipSize < kSmallestFontSize || font.TwipSize > kLargestFontSize)
+    font.TwipSize = usualFont().TwipSize;
   font.Face = QMString::Left(face, kLongestFace);
   font.Pitch = uint8_t(family * 16 | font.Pitch);
   font.CharSet = uint8_t(font.CharSet);

@@ -9,10 +9,9 @@ namespace vr {
 class PageFonts {
  public:
   void Add(const PageFont& font) {
-    constexpr int32_t kLargestFont = 32760;
     FontKey key{.face = font.face,
                 .charSet = font.charSet,
-                .size = std::clamp(font.size, 1, kLargestFont),
+                .size = std::clamp(font.size, 1, kLargestFontSize),
                 .italic = font.italic,
                 .underline = font.underline,
                 .strikeout = font.strikeout,

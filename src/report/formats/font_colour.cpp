@@ -15,8 +15,7 @@ namespace {
 constexpr uint16_t kValuesTag = 256, kDefinitionTag = 257, kFontColourEndTag = 258, kPageTag = 13;
 constexpr uint16_t kArchiveWithWeight = kArchiveVersion + 1;
 constexpr uint32_t kOlderBoldEffect = 1;
-// The attribute's number for FormulaRole, and two sizes in twips.
-constexpr int32_t kColourAttribute = 1, kSmallestFont = 20, kLargestFont = 32760;
+constexpr int32_t kColourAttribute = 1;     // its number for FormulaRole
 constexpr char kOwnFace[] = "DefaultFont";  // stands for the face that the font has anyway
 enum Style : uint32_t { Bold = 1, Italic = 2, kStyles = 4 };
 
@@ -74,8 +73,8 @@ FontCharFormat changesBetween(const Look& before, const Look& now, const Logical
   }
   if (now.points != before.points) {
     changes.mask |= CFM_SIZE;
-    changes.size =
-        uint32_t(std::lround(std::clamp<double>(now.points * kTwipsPerPoint, kSmallestFont, kLargestFont)));
+    changes.size = uint32_t(
+        std::lround(std::clamp<double>(now.points * kTwipsPerPoint, kSmallestFontSize, kLargestFontSize)));
   }
   if (now.style != before.style && now.style < kStyles) {  // Formulas may answer any number.
     changes.mask |= CFM_BOLD | CFM_ITALIC;

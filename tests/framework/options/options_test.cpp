@@ -244,6 +244,8 @@ TEST_CASE_FIXTURE(Settings, "Options: the font of new summary fields") {
       {"Italic", "Yes", {"Times New Roman", 200, 700}},  // nothing counts without a face
       {"Face", "Sans", {"Sans", 200, 700, true}},
       {"PointSize", 12u, {"Sans", 240, 700, true}},
+      {"TwipSize", 0u, {"Sans", 200, 700, true}},  // No font is so small, nor as large as the next.
+      {"TwipSize", 2'000'000'000u, {"Sans", 200, 700, true}},
       {"TwipSize", 230u, {"Sans", 230, 700, true}},
       {"Pitch", 2u, {"Sans", 230, 700, true, false, false, 0x12}},
       {"Family", 0x13u, {"Sans", 230, 700, true, false, false, 0x32}},
