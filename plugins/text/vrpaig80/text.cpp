@@ -54,6 +54,14 @@ std::vector<Run> takeFrom(Paragraph& paragraph, int32_t offset) {
   return taken;
 }
 
+// The page has one font for both, whatever family a pasted text names with it.
+bool lookAlike(const StyleRef& a, const StyleRef& b) {
+  if (a == b) return true;
+  CharacterStyle look = a->look;
+  look.pitchAndFamily = b->look.pitchAndFamily;
+  return look == b->look;
+}
+
 void appendAll(Paragraph& to, std::vector<Run> runs) {
   for (Run& run : runs) append(to, std::move(run));
 }
@@ -102,7 +110,7 @@ int32_t lengthOf(const Paragraph& paragraph) {
 
 void append(Paragraph& paragraph, Run run) {
   Run* last = paragraph.runs.empty() ? nullptr : &paragraph.runs.back();
-  if (!last || last->embed || run.embed || last->style != run.style) {
+  if (!last || last->embed || run.embed || !lookAlike(last->style, run.style)) {
     if (run.characters) paragraph.runs.push_back(std::move(run));
     return;
   }
@@ -303,8 +311,8 @@ void Text::paste(Piece piece) {
   if (textBefore || (withinParagraph && textBehind)) piece.paragraphs.front().format = first.format;
   if (textBehind || !back.runs.empty() || (withinParagraph && textBefore)) back.end = last.end;
 
-  // The caret stays there even if the text behind it goes on with the same letter: what is typed next may part
-  // them, as in scripts that join consonants, and in pictures of several characters.
+  // The caret stays there even if the text behind it goes on with the same letter: what is typed next may
+  // part them, as in scripts that join consonants, and in pictures of several characters.
   const int32_t behind = range.begin + piece.size();
   exchange(range, std::move(piece));
   selection = {behind, behind, nullptr};

@@ -82,6 +82,24 @@ TEST_CASE("The editor begins its lines at the characters at which the page does"
     }
 }
 
+TEST_CASE("A pasted word that names one font with several families is one run, as on the page") {
+  TextReport report;
+  RDTextObject& text = report.addText("", {}, 0);
+  must(text.EnsureEngineDocument());
+  must(text.GetEngineDocument()->PasteRtf(
+      "{\\rtf1{\\fonttbl{\\f0\\fswiss Arial;}{\\f1\\froman Arial;}}\\f0 Donaudampfschifffahrts"
+      "{\\f1 elektrizit\\'e4tenhauptbetriebs}werkbauunterbeamtengesellschaft}"));
+  for (int32_t width = 1001; width < 6000; width += 83) {
+    CAPTURE(width);
+    text.SetRect({0, 0, width, 5000});
+    const Begins edited = linesInEditor(text);
+    must(text.SyncParagraphsFromEngine());
+    CHECK(edited == linesOnPage(text));
+    must(text.OnParagraphsChanged());
+    CHECK(linesInEditor(text) == edited);
+  }
+}
+
 TEST_CASE("A text that is edited keeps its lines at any zoom, and breaks them anew for another width") {
   TextReport report;
   RDTextObject& text = report.addText(
