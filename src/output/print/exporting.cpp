@@ -77,9 +77,7 @@ HRESULT PrintExportJob::PromptForExportOptions(const GUID& iid) {
 // ---- Runs
 
 ErrorCode PrintExportJob::RunExportSession(const ViewContext* view, const ExportRequest& request) {
-  // What an earlier run has formatted shows its date, and may break at other places today.
-  document_.DiscardFormattedPages({.alsoStates = true, .recursive = true});
-  document_.RenewPrintDate();
+  beginOutput();
   Ref<DSReportParameters> parameters;
   DataSourceUse source;
   if (auto e = PrepareRun(view, parameters, source, {})) return e;

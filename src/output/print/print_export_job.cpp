@@ -146,7 +146,8 @@ HRESULT PrintExportJob::runPrinting(const ViewContext* view, const PrintJobSetti
 HRESULT PrintExportJob::finishRun(ErrorCode failure, const GUID& iid) {
   const bool stopped = failure ? QMIsUserCancelled(failure) : output_ && output_->IsCancelled();
   const HRESULT status = failure ? raiseRunFailure(document_.GetMainReport(), failure, iid) : S_OK;
-  // Without an output, the run has failed before it had any records. Those that are there are the former ones.
+  // Without an output, the run has failed before it had any records. Those that are there are the former
+  // ones.
   if (output_) settleRecords();
   SetOutput(nullptr);
   SetState(stopped ? vrPrintingCancelled : failure ? vrPrintingFailed : vrPrintingCompleted);
@@ -160,10 +161,20 @@ bool PrintExportJob::isBusy() const {
          ReportUse::RefusesReading(document_);
 }
 
-ErrorCode PrintExportJob::print(const ViewContext* view, const PrintJobSettings& settings) {
+// Whether the records have the present date of printing because they were refreshed.
+bool PrintExportJob::hasRefreshedDate() const {
+  return refreshed_.day != kNoDate && refreshed_ == document_.GetPrintDateTime();
+}
+
+void PrintExportJob::beginOutput() {
+  const bool isViewed = hasRefreshedDate() || document_.GetMainReport().HasBegunFormatting();
   // What an earlier run has formatted shows its date, and may break at other places today.
   document_.DiscardFormattedPages({.alsoStates = true, .recursive = true});
-  document_.RenewPrintDate();
+  document_.RenewPrintDateForOutput(isViewed);
+}
+
+ErrorCode PrintExportJob::print(const ViewContext* view, const PrintJobSettings& settings) {
+  beginOutput();
   Ref<DSReportParameters> parameters;
   DataSourceUse source;
   if (auto e = ResolveDataSource(view, parameters, source)) return e;
@@ -233,8 +244,8 @@ ErrorCode PrintExportJob::GetCurrentParameters(DSReportParameters*& parameters) 
   return parameters ? 0 : createParameters(parameters, false);
 }
 
-// The report forgets all sets when its data are discarded, also those of its subreports' jobs. The records that
-// such a job reads afterwards are only saved if the report knows their set.
+// The report forgets all sets when its data are discarded, also those of its subreports' jobs. The records
+// that such a job reads afterwards are only saved if the report knows their set.
 DSReportParameters* PrintExportJob::knownParameters() {
   if (parameters_)
     document_.GetMainReport().AddParameterSet(*parameters_);

@@ -67,7 +67,7 @@ class PrintExportJob : public QMObject {
   // ---- Pages for viewers (page_service.cpp). Each call is a run over one view of the report. After a
   // failure the page is 0. A selection becomes the report's own; one that does not compile fails and changes
   // nothing. An empty one ends that of an earlier call, unless a program has selected since.
-  void KeepSelection();       // A program has selected, maybe the same as the last viewer: it is the report's.
+  void KeepSelection();  // A program has selected, maybe the same as the last viewer: it is the report's.
   PFOptionTable pageOptions;  // The options go into each page's stream.
   uint32_t GetImageOptions() const { return pageOptions.Get(PageOption::Images); }
   void SetImageOptions(uint32_t value) { pageOptions.Set(PageOption::Images, value); }
@@ -163,6 +163,8 @@ class PrintExportJob : public QMObject {
   ErrorCode stopPromptingIfCancelled(ErrorCode);
   HRESULT runPrinting(const ViewContext*, const PrintJobSettings&, const GUID& iid);
   ErrorCode print(const ViewContext*, const PrintJobSettings&);
+  void beginOutput();  // of a printing or an export
+  bool hasRefreshedDate() const;
   HRESULT finishRun(ErrorCode, const GUID& iid);
   bool isBusy() const;
 

@@ -76,8 +76,9 @@ HRESULT PrintExportJob::runSelected(const ViewContext* view, const std::string& 
 ErrorCode PrintExportJob::MakePageOutput(const ViewContext* view, RunPreparation how) {
   // Pages that are there keep their date, and those that follow them have it too. The first ones after a
   // refresh have that of their records.
-  const bool isRefreshed = refreshed_.day != kNoDate && refreshed_ == document_.GetPrintDateTime();
-  if (!isRefreshed && !document_.GetMainReport().HasBegunFormatting()) document_.RenewPrintDate();
+  const bool hasDate = document_.ReturnToViewedPrintDate() || hasRefreshedDate() ||
+                       document_.GetMainReport().HasBegunFormatting();
+  if (!hasDate) document_.RenewPrintDate();
   Ref<DSReportParameters> parameters;
   DataSourceUse source;
   if (auto e = PrepareRun(view, parameters, source, how)) return e;

@@ -1,6 +1,7 @@
 #include "report/document/report_document.h"
 
 #include <cmath>
+#include <utility>
 
 #include "database/access/report_options.h"
 #include "database/definition/database_definition.h"
@@ -282,16 +283,38 @@ void RDReportDocument::SetPrintTime(int32_t time, bool fixed) {
 }
 
 // Subreports can run side by side. Another date would take the code from the formulas of those that do.
-void RDReportDocument::RenewPrintDate() {
+bool RDReportDocument::MayChangePrintDate() {
   const auto countRunning = [](RDReportDocument& top) {
     int32_t running = 0;
     forEachReport(top, [&](RDReportDocument& report) { running += report.printFormatting_; });
     return running;
   };
-  RDReportDocument& main = GetMainReport();
-  const bool othersRun = countRunning(main) > countRunning(*this);
-  if (!IsPrintDateFixed() && !othersRun) main.printDateTime_ = {kNoDate, kNoTime};
+  return !IsPrintDateFixed() && countRunning(GetMainReport()) == countRunning(*this);
+}
+
+void RDReportDocument::RenewPrintDate() {
+  if (MayChangePrintDate()) GetMainReport().printDateTime_ = {};
   UsePrintDate();
+}
+
+void RDReportDocument::RenewPrintDateForOutput(bool isViewed) {
+  RDReportDocument& main = GetMainReport();
+  if (main.printDateTime_ != main.outputDateTime_)
+    main.viewedDateTime_ = isViewed ? main.printDateTime_ : DateTime{};
+  RenewPrintDate();
+  main.outputDateTime_ = main.printDateTime_;
+}
+
+bool RDReportDocument::ReturnToViewedPrintDate() {
+  RDReportDocument& main = GetMainReport();
+  if (!MayChangePrintDate()) return false;
+  const DateTime viewed = std::exchange(main.viewedDateTime_, {}),
+                 output = std::exchange(main.outputDateTime_, {});
+  if (viewed.day == kNoDate || viewed == output || main.printDateTime_ != output) return false;
+  main.DiscardFormattedPages({.alsoStates = true, .recursive = true});
+  main.printDateTime_ = viewed;
+  UsePrintDate();
+  return true;
 }
 
 void RDReportDocument::UsePrintDate() {

@@ -128,6 +128,10 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   // Call it where a run begins, before its records are prepared: they and their totals, pages and files have
   // one date and time. These become now, unless a client has set others.
   void RenewPrintDate();
+  // The same for a printing or an export. The pages that a viewer has meanwhile keep their date: before more
+  // of them are made, ReturnToViewedPrintDate brings it back, and answers whether it has.
+  void RenewPrintDateForOutput(bool isViewed);
+  bool ReturnToViewedPrintDate();
   void UsePrintDate();  // Gives it to the formulas of the whole report. What is not set becomes now.
   bool IsPrintDateFixed() const;
   bool IsClosing() const;  // Also true while a report that holds this one is closing.
@@ -322,6 +326,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
 
   void dropContents();
   void releaseParts();
+  bool MayChangePrintDate();
   void closeSharedStreams();
   void listParameterSet(DSReportParameters&);
   void removeParameterSets(const std::function<bool(DSReportParameters&)>& goes);
@@ -383,7 +388,8 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   bool isDataChecked_ = false;   // for the save that is about to begin
   bool inHostsStorage_ = false;  // True while it is being opened from a host's storage.
 
-  DateTime printDateTime_{-1, -1};
+  DateTime printDateTime_;
+  DateTime outputDateTime_, viewedDateTime_;  // of the last output, and of the pages that were viewed before
   bool printDateFixed_ = false;
   bool saveData_ = false, saveSummaries_ = false;  // Summaries are saved only together with data.
   bool savedDataPromptDone_ = false;

@@ -7,6 +7,7 @@
 #include "framework/objects/automation_error.h"
 #include "model/IReportEvent.h"
 #include "output/formatting/subreport/customers.h"
+#include "output/print/pdf_pages.h"
 #include "output/print/viewed.h"
 #include "platform/com/connection.h"
 #include "platform/com/error_info.h"
@@ -15,6 +16,7 @@
 #include "support/cross_tab.h"
 #include "support/handles.h"
 #include "support/kept_report.h"
+#include "support/orders_report.h"
 
 using namespace vr;
 
@@ -87,6 +89,39 @@ TEST_CASE("A save between two pages leaves them their date of printing") {
   must(report.SaveToFile(folder / "copy.rpt", /*withData=*/false));
   CHECK(book.show(3) == "/B C c1 /C");
   CHECK(report.GetPrintDate() == 2451545);
+}
+
+TEST_CASE("An export or a printing between two pages has the present date, and leaves them theirs") {
+  const TestFolder folder;
+  const std::string path = folder / "book.pdf";
+  Viewed<Book> book;
+  choosePdf(book.report.definition(), path);
+  book.Book::show(book.pageFooter(), "if Year(CurrentDate) = 2000 then 'then' else 'now'");
+  book.setUp(6);
+  CHECK(book.show(1) == "A a1 a2 a3 /A now");
+  RDReportDocument& report = book.report.document();
+  report.SetPrintDate(2451545, /*fixed=*/false);  // as if the first page had been shown that day
+  book.job->displayProgress = false;
+  const Variant none;
+  ExportOptions& options = book.job->exportOptions;
+  CHECK(options.SetFormatType(vrEFTPortableDocFormat) == S_OK);
+  CHECK(options.SetDestinationType(vrEDTDiskFile) == S_OK);
+  options.diskFileName = path;
+  for (const bool prints : {true, false, false}) {
+    CAPTURE(prints);
+    std::filesystem::remove(path);
+    if (prints)
+      CHECK(book.job->PrintOut(Variant(false), none, none, none, none, kCaller) == S_OK);
+    else
+      CHECK(book.job->Export(Variant(false), kCaller) == S_OK);
+    CHECK(linesOfPdf(path).at(0).back() == "now");
+    if (prints) continue;  // The next export must not take its date for that of the pages.
+    CHECK(book.show(3) == "/B C c1 /C then");
+    CHECK(book.show(1) == "A a1 a2 a3 /A then");
+  }
+
+  report.DiscardFormattedPages({.alsoStates = true, .recursive = true});
+  CHECK(book.show(1) == "A a1 a2 a3 /A now");
 }
 
 TEST_CASE("A page that need not wait for the count of pages says that it lacks it") {
