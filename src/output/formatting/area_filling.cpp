@@ -42,16 +42,20 @@ struct PFPageBuilder::FormatEvent {
 
 struct PFPageBuilder::AreaRun {
   RDArea& area;
-  uint16_t copy;           // of the details, from 0: they may print several times
-  Ref<PFPageState> began;  // when it goes on from another page or column
-  Ref<FLVariableValueSet> variablesBefore;
-  std::optional<Place> first;  // where its first section on this page stands
+  uint16_t copy;                            // of the details, from 0: they may print several times
+  Ref<PFPageState> began;                   // when it goes on from another page or column
+  Ref<const PFVariablesAbove> above;        // of the section that is being formatted
+  Ref<FLVariableValueSet> variablesBefore;  // the formulas of that section
+  std::optional<Place> first;               // where its first section on this page stands
   Options options;
   PFFormattedSection *firstPlaced = nullptr, *lastPlaced = nullptr;
   uint32_t endOfShown = 0;  // the page's mark behind `lastPlaced`
 
   bool resumes(const RDSection& section) const {
     return began && began->start.section == &section && began->resumeOffset;
+  }
+  void noteVariables(const Place& here) {
+    variablesBefore = resumes(*here.start.section) ? began->start.forFormulas : here.start.variables;
   }
 };
 
@@ -60,26 +64,33 @@ ErrorCode PFPageBuilder::FormatArea(RDArea& area, uint16_t copy) {
   int32_t index = 0;
   if (pending_) {
     index = pending_->start.section->GetIdentifier().index;
-    if (auto e = catchUp(area, uint16_t(index))) return e;
-    run.variablesBefore = pending_->start.beforeArea;
+    if (auto e = catchUp(area)) return e;
+    run.above = pending_->start.above;
     run.began = std::move(pending_);
   }
-  for (; index < area.GetSections().GetSize() && !isFull(); ++index)
+  for (const int32_t count = area.GetSections().GetSize(); index < count && !isFull(); ++index) {
     if (auto e = formatSection(run, *area.GetSections()[index])) return e;
+    if (index + 1 < count)
+      run.above = makeRef<PFVariablesAbove>(std::move(run.variablesBefore), std::move(run.above));
+  }
   if (!isFull() && run.first) finishArea(run);
   return 0;
 }
 
 // The formulas of the sections on the page before leave their values in the record again, but don't count
 // twice.
-ErrorCode PFPageBuilder::catchUp(RDArea& area, uint16_t sectionIndex) {
-  if (sectionIndex == 0) return 0;
+ErrorCode PFPageBuilder::catchUp(RDArea& area) {
+  std::vector<const FLVariableValueSet*> before;  // the formulas of each section, from the lowest
+  for (auto* above = pending_->start.above.get(); above; above = above->above.get())
+    before.push_back(above->before.get());
+  if (before.empty()) return 0;
   // Those around a subreport may have changed shared variables since the page before.
   Ref<FLVariableValueSet> reached;
   if (auto e = takeVariables(reached)) return e;
-  if (auto e = reader_->RestoreVariables(pending_->start.beforeArea.get())) return e;
-  for (uint16_t i = 0; i < sectionIndex; ++i)
-    if (auto e = reader_->EvaluateSectionFormulas(*area.GetSections()[i])) return e;
+  for (size_t i = 0; i < before.size(); ++i) {
+    if (auto e = reader_->RestoreVariables(before[before.size() - 1 - i])) return e;
+    if (auto e = reader_->EvaluateSectionFormulas(*area.GetSections()[int32_t(i)])) return e;
+  }
   return reader_->RestoreVariables(reached.get());
 }
 
@@ -176,10 +187,10 @@ ErrorCode PFPageBuilder::resolveOptions(AreaRun& run, RDSection& section, Format
 ErrorCode PFPageBuilder::formatSection(AreaRun& run, RDSection& section) {
   const EventChanges untilDone{section};
   const bool opensArea = section.GetIdentifier().index == 0;
-  Place here{{&section, record_, {}, run.variablesBefore, run.copy}, page_->TakeMark(), lastConsumed_};
+  Place here{{&section, record_, {}, run.above, run.copy}, page_->TakeMark(), lastConsumed_};
   here.start.groups = reader_->groupStarts;
   if (auto e = takeVariables(here.start.variables)) return e;
-  if (opensArea) here.start.beforeArea = run.variablesBefore = here.start.variables;
+  run.noteVariables(here);
   if (!run.first) run.first = here;
   if (keptGroup_ && !keptPlace_) keptPlace_ = here;
 
@@ -236,7 +247,7 @@ ErrorCode PFPageBuilder::formatBeforeBody(AreaRun& run, RDSection& section, Plac
   if (auto e = reader_->RestoreVariables(here.start.variables.get())) return e;
   if (auto e = beginBody(here); e || isFull()) return e;
   if (auto e = takeVariables(here.start.variables)) return e;
-  if (section.GetIdentifier().index == 0) here.start.beforeArea = run.variablesBefore = here.start.variables;
+  run.noteVariables(here);
   here.mark = page_->TakeMark();
   for (std::optional<Place>* held : {&run.first, &keptPlace_}) {
     if (!*held) continue;

@@ -145,7 +145,7 @@ class PFPageBuilder {
   bool isLabel(const RDArea&) const;
   ErrorCode formatFixedSection(RDSection&, int32_t& footerRoom, bool& fits);
   ErrorCode formatFixedArea(RDArea&, int32_t sectionCount, bool& fits);  // only so many of its sections
-  ErrorCode catchUp(RDArea&, uint16_t sectionIndex);
+  ErrorCode catchUp(RDArea&);
   ErrorCode tellClients(RDSection&, FormatEvent&);
   ErrorCode resolveOptions(RDSection&, FormatEvent&, PFFormattedSection::Options& ofArea,
                            PFFormattedSection::Options& ofSection);

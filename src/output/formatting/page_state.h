@@ -21,14 +21,22 @@ struct PFRecordState : RefCounted {
   std::shared_ptr<const SharedValueArray> runningTotals;
 };
 
+// The variables before the formulas of a section, and of those above it in its area.
+struct PFVariablesAbove : RefCounted {
+  PFVariablesAbove(Ref<FLVariableValueSet> before, Ref<const PFVariablesAbove> above)
+      : before(std::move(before)), above(std::move(above)) {}
+  const Ref<FLVariableValueSet> before;
+  const Ref<const PFVariablesAbove> above;
+};
+
 // Many are taken on a page and nearly all dropped with it, so this is kept small.
 struct PFSectionStart {
-  RDSection* section = nullptr;        // Null at the beginning of the report.
-  Ref<const PFRecordState> record;     // Null at the beginning of the report.
-  Ref<FLVariableValueSet> variables;   // Those with which the page begins.
-  Ref<FLVariableValueSet> beforeArea;  // The variables before the formulas of the area's first section.
-  uint16_t copy = 0;                   // Which copy of the details it is, from 0.
-  Ref<const GroupStart> groups;        // how those around it began, where something needs that
+  RDSection* section = nullptr;       // Null at the beginning of the report.
+  Ref<const PFRecordState> record;    // Null at the beginning of the report.
+  Ref<FLVariableValueSet> variables;  // Those with which the page begins.
+  Ref<const PFVariablesAbove> above;  // Null for the first section of an area.
+  uint16_t copy = 0;                  // Which copy of the details it is, from 0.
+  Ref<const GroupStart> groups;       // how those around it began, where something needs that
   // Set for a section that goes on: its formulas start from these again, and all else from `variables`.
   Ref<FLVariableValueSet> forFormulas;
 };
