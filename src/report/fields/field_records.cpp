@@ -320,8 +320,11 @@ ErrorCode RDFieldManager::FinishLoadingFields() {
     for (size_t i = 0; auto* summary = GetFieldAt<RDSummaryFieldDefinition>(i); ++i)
       if (summary->IsPercentage() == percentages)
         summaries.emplace_back(nullptr, summary, CountedAs::Nothing);
-  for (auto& summary : summaries)
-    if (auto e = summary ? summary->ResolveLocation() : 0) return e;
+  for (auto& summary : summaries) {
+    if (!summary) continue;
+    summary->StayUnused();  // Only those are stored that are used or stay so.
+    if (auto e = summary->ResolveLocation()) return e;
+  }
   for (size_t i = 0; auto* total = GetFieldAt<RDRunningTotalFieldDefinition>(i); ++i)
     if (auto e = total->AttachConditions()) return e;
   return 0;

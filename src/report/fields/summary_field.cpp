@@ -255,6 +255,7 @@ void RDSummaryFieldDefinition::OnDependencyChanged(QMObject* source, int32_t hin
     return NotifyDependents(hint, value);
   if (hint != HintDeleted) return;
   setAreaPair(nullptr);
+  staysUnused_ = false;
   const FieldReference keep(nullptr, this, CountedAs::Hold);  // Its users let go of it when they hear this.
   NotifyDependents(HintDeleted);
 }

@@ -165,6 +165,26 @@ TEST_CASE("A program can delete the summary that it has added while a run needs 
   }
 }
 
+TEST_CASE(
+    "A summary that a program has added stays when the report is opened anew, and goes with its group") {
+  const TestFolder folder;
+  GroupedSales sales;
+  sales.report.Sections()["RF"].AddSummaryFieldObject("{sales.pieces}", vrSTMaximum, 0, 0);
+  sales.report.SummaryFields().Add(1, "{sales.pieces}", vrSTMaximum);
+  sales.letServerGroup();
+  sales.report.SaveAs(folder / "added.rpt", vr80FileFormat);
+  for (const Report& report :
+       {sales.report, client::Application::create().OpenReport(folder / "added.rpt")}) {
+    report.ReadRecords();
+    CHECK(report.SummaryFields().Count() == 2);
+    report.setPerformGroupingOnServer(false);
+    report.ReadRecords();  // The run needs it no more.
+    CHECK(report.SummaryFields().Count() == 2);
+    report.DeleteGroup(1);
+    CHECK(report.SummaryFields().Count() == 1);
+  }
+}
+
 TEST_CASE("A report whose groups the server forms can be exported as a report file") {
   const TestFolder folder;
   GroupedSales sales;
