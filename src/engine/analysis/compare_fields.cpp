@@ -46,7 +46,8 @@ std::vector<RDSummaryFieldDefinition*> DSReportAnalysis::summariesInUse() const 
 // ---- Columns
 
 // A column that is not used any more keeps its place, and goes on being read. But records that are groups'
-// totals have no place for it, and distinct ones would be too many. These are read anew.
+// totals have no place for it, distinct ones would be too many, and a server may fail to compute it. These
+// are read anew.
 void DSReportAnalysis::compareColumns(Run& run) const {
   auto compare = [&](RDFieldDefinition* field, const auto& items, auto&& isChanged) {
     const bool early = field->IsEvaluatedBeforeReadingRecords();
@@ -64,7 +65,8 @@ void DSReportAnalysis::compareColumns(Run& run) const {
       return item.expressionText !=
              static_cast<const RDSQLExpressionFieldDefinition*>(field)->GetExpressionText();
     });
-  const bool needsAll = !coversDetails_ || report_->GetDefinition().GetDatabaseOptions().selectDistinct;
+  const bool needsAll = !coversDetails_ || report_->GetDefinition().GetDatabaseOptions().selectDistinct ||
+                        hasFailedToRead(*columns_);
   if (needsAll && !(AreAllUsed(databaseFields_) && AreAllUsed(sqlExpressions_)))
     run.changes.Add(Change::ReadFields);
 }

@@ -1,6 +1,7 @@
 // The layout of records whose columns the report has found wanting, until others have been read.
 #include "engine/analysis/record_columns.h"
 #include "engine/analysis/report_analysis.h"
+#include "engine/datasources/data_source.h"
 #include "report/definition/formatted_report.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_definition.h"
@@ -32,8 +33,22 @@ void DSReportAnalysis::setColumnsAside() {
   columns_->tables = tableNames_ = tablesInUse(*columns_);
 }
 
+// Whether somebody lacks records because a read in this layout has failed.
+bool DSReportAnalysis::hasFailedToRead(const RecordColumns& columns) const {
+  const DSDataSourceManager* sources = report_->GetDefinition().GetDocument()->GetDataSourceManager();
+  if (!columns.hasFailed || !sources) return false;
+  bool isAnyServed = false;
+  for (int32_t i = 0; const DSDataSourceBase* source = sources->GetDataSourceAt(i); ++i) {
+    auto* reader = dynamic_cast<const DSDataSource*>(source);
+    if (!reader || reader->GetAnalysis() != this) continue;
+    if (!reader->HasRecordsIn(columns)) return true;
+    isAnyServed = true;
+  }
+  return !isAnyServed;
+}
+
 bool DSReportAnalysis::hasColumnsInUse(const RecordColumns& former) const {
-  if (report_->GetDefinition().GetDatabaseOptions().selectDistinct &&
+  if ((report_->GetDefinition().GetDatabaseOptions().selectDistinct || hasFailedToRead(former)) &&
       !(AreAllUsed(former.databaseFields) && AreAllUsed(former.sqlExpressions)))
     return false;
   const auto has = [&](const RDFieldDefinition* field, const auto& items, auto&& isSame) {

@@ -16,6 +16,7 @@ struct RecordColumns {
   // Tables to which the records of a report's file were joined, though no column in use is theirs. They go on
   // counting as used: otherwise a selection that does without them would make the file's records useless.
   std::vector<std::string> tablesOfFile;
+  bool hasFailed = false;  // A read in this layout, perhaps for a column that the report uses no more.
 
   // ---- Empty while the analysis has them itself
   ItemList<DSDatabaseFieldAssociationItem> databaseFields;

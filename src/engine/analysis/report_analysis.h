@@ -167,6 +167,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   SortFieldList makeSortKeys();
   void findGroupsWithoutOthers();
   void setColumnsAside();  // former_columns.cpp
+  bool hasFailedToRead(const RecordColumns&) const;
   bool hasColumnsInUse(const RecordColumns&) const;
   bool takeFormerColumns(bool alsoIncomplete);
   ErrorCode layOutRecord();  // record_layout.cpp

@@ -100,6 +100,8 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   const RecordLayout& layout(RecordKind) const override;
   bool HasSavedData() const override { return HasUsableRecords() || (former_ && !feed_); }
   bool HasUsableRecords() const override { return state_.holdsRecords || copied_ || older_; }
+  // Whether it has records in this layout, with all that the report selects.
+  bool HasRecordsIn(const RecordColumns&) const;
   void DiscardSavedData() override;
   // Clears `usable` if something is missing and is not to be read. A cancel answers error::userCancelled.
   // `direct`: for a save in the older format.

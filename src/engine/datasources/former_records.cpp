@@ -22,6 +22,11 @@ bool DSDataSource::lacksSelected(const std::optional<ReadingSelection>& readBy) 
   return readBy && !readBy->Includes(reportAnalysis().GetSelection(GetParameters()));
 }
 
+bool DSDataSource::HasRecordsIn(const RecordColumns& columns) const {
+  if (state_.holdsRecords) return columns_.get() == &columns && !lacksSelected(selection_);
+  return former_ && former_->columns.get() == &columns && !lacksSelected(former_->selection);
+}
+
 // All that follows from the columns is made anew: much may have changed meanwhile.
 void DSDataSource::takeFormerRecords(const AnalysisRequest& request) {
   if (!former_ || former_->columns != reportAnalysis().GetColumns()) return;

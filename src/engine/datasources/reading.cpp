@@ -1,5 +1,6 @@
 // Reading the records from their feed, as far as somebody wants them, and telling how far that is.
 #include "database/definition/database_definition.h"
+#include "engine/analysis/record_columns.h"
 #include "engine/analysis/report_analysis.h"
 #include "engine/analysis/server_work.h"
 #include "engine/datasources/former_records.h"
@@ -165,6 +166,7 @@ ErrorCode DSDataSource::shareRecords() {
 
 ErrorCode DSDataSource::failReading(ErrorCode failure) {
   const QMErrorInfoPtr cause = QMMakeCurrentError(failure);
+  if (!state_.holdsRecords) reportAnalysis().GetColumns()->hasFailed = true;
   feed_ = nullptr;
   if (!state_.totalsComplete) totaller_ = nullptr;
   state_.added = 0;

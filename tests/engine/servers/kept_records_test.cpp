@@ -622,3 +622,45 @@ TEST_CASE("Distinct records are read anew without a column that is not used any 
     CHECK(report.read({&box}) == "100 200 ");
   }
 }
+
+TEST_CASE("A column that a server fails to read is asked for no more once the report has lost it") {
+  constexpr const char* kSome = "{goods.id} < 2";
+  for (BackEnd backEnd : kBackEnds)
+    for (const char* shown : {"%Ratio", "@Twice", "goods.price"})
+      for (const bool hasSome : {false, true}) {
+        CAPTURE(int(backEnd));
+        CAPTURE(std::string(shown));
+        CAPTURE(hasSome);  // records that were read before, with the column
+        const SampleDatabase shop(backEnd, kPrices);
+        LinkedReport report;
+        addTable(report.tables, shop, "goods");
+        RDFieldDefinition& id = report.show("goods.id");
+        RDSQLExpressionFieldDefinition* ratio = nullptr;
+        must(report.fields().GetSQLExpressionField("Ratio", ratio));
+        // For the second record this is too much for the one, and a division by zero for the other.
+        ratio->SetExpressionText(backEnd == BackEnd::Sqlite ? "abs(-9223372036854775807 + 1 - goods.id)"
+                                                            : "1 / (goods.id - 2)");
+        must(ratio->Check());
+        report.addFormula("Twice", "{%Ratio} * 2");
+        RDSection& footer = report.footer(0);
+        report.show(report.field(shown), &footer);
+        report.select(kSome);
+        if (hasSome) CHECK(report.read({&id}) == "100 ");
+        if (shown == std::string("goods.price"))
+          shop.execute("ALTER TABLE goods RENAME COLUMN price TO cost");
+        report.select("");
+        CHECK_THROWS(report.read({&id}));
+        must(RemoveObject(report.definition(), *footer.GetObjects()[0]));
+
+        shop.execute("ALTER TABLE goods RENAME TO gone");
+        CHECK_THROWS(report.read({&id}));
+        if (hasSome) {
+          report.select(kSome);
+          CHECK(report.read({&id}) == "100 ");
+          report.select("");
+        }
+        shop.execute("ALTER TABLE gone RENAME TO goods");
+        CHECK(report.read({&id}) == "100 200 300 400 ");
+        DialogScript::failures();  // The driver's own messages.
+      }
+}
