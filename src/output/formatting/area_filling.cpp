@@ -24,8 +24,9 @@ bool isReportHeader(const RDAreaIdentifier& place) {
 
 // Nothing but white paper.
 bool isEmpty(const RDSection& section) {
+  const RDSectionOptions& options = section.GetSectionOptions();
   return section.GetObjects().IsEmpty() && section.GetSpanningObjects().empty() &&
-         section.GetSectionOptions()->backColor == kNoColour;
+         options->backColor == kNoColour && !options.HasFormula(SectionOption::BackColor);
 }
 
 bool isEmpty(const RDArea& area) {
@@ -261,6 +262,7 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
   const bool resumes = run.resumes(section), label = isLabel(run.area);
   const bool areaStaysWhole = run.options->keepTogether && !run.began && CanKeepTogether(run.first->mark);
   const bool groupStaysWhole = keptPlace_ && !hasColumnFor(run.area);
+  const bool isBelowSpace = !label && !CanKeepTogether() && page_->GetSpaceAbove() > 0;
   SectionRequest request{section, *reader_, record_, options, /*available=*/0, Overflow::Split, mode_};
   if (resumes) request.began = run.began.get();
   if (label) {
@@ -275,19 +277,20 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
         page_->GetAvailableSpace(section, options->underlaySection, reader_->GetRecordNumber()).cy;
     if (needsNoPage(section))
       request.overflow = Overflow::Cut;
-    else if (resumes || !CanKeepTogether())
+    else if (resumes || (!CanKeepTogether() && !isBelowSpace))
       request.overflow = Overflow::Forced;
     else if (areaStaysWhole || groupStaysWhole || options->keepTogether || options->underlaySection)
       request.overflow = Overflow::Move;
   }
 
   SectionResult result;
-  if (auto e = pass_.Run(request, result)) return e;
+  if (auto e = isBelowSpace ? beginBelowSpace(request, result) : pass_.Run(request, result)) return e;
   if (!result.section) {
     breakAt(areaStaysWhole ? *run.first : here);
     return 0;
   }
   PFFormattedSection& placed = *result.section;
+  placed.isSpaceAbove = isReportHeader(section.GetIdentifier()) && isEmpty(section);
   indent(placed, *run.options);
   if (placed.size.cy == 0) {
     page_->MarkSuppressedArea(section);
@@ -313,6 +316,25 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
     if (options->printAtBottomOfPage && !run.options->printAtBottomOfPage && !resumes && !label)
       page_->PushSectionsToBottom(placed);
   }
+  return 0;
+}
+
+// Nothing but white space stands above the section, which would leave a white page by moving to the next one.
+// The space gives way where the section then fits on this page. What is longer than a page begins below it.
+ErrorCode PFPageBuilder::beginBelowSpace(SectionRequest& request, SectionResult& result) {
+  Ref<FLVariableValueSet> variables;
+  if (auto e = takeVariables(variables)) return e;
+  const int32_t below = request.available;
+  const std::pair<Overflow, int32_t> tries[] = {
+      {request.overflow, below}, {Overflow::Move, below + page_->GetSpaceAbove()}, {Overflow::Split, below}};
+  for (const auto& [overflow, available] : tries) {
+    request.overflow = overflow;
+    request.available = available;
+    if (auto e = pass_.Run(request, result)) return e;
+    if (result.section) break;
+    if (auto e = reader_->RestoreVariables(variables.get())) return e;
+  }
+  if (result.section) page_->CutSpaceAbove(result.section->size.cy - below);
   return 0;
 }
 

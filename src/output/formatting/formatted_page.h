@@ -49,7 +49,10 @@ class PFFormattedPage : public QMObject, public RefCounted {
 
   // Marks rise, and stay good while sections come and go.
   uint32_t TakeMark() { return ++marks_; }
+  // An empty report header is only space above the body, and doesn't count: nothing stands there yet.
   bool HasBodyBefore(uint32_t mark = UINT32_MAX) const;
+  int32_t GetSpaceAbove() const;
+  void CutSpaceAbove(int32_t by);          // What stands below it moves up. Does nothing below 1.
   void RemoveSectionsFrom(uint32_t mark);  // Afterwards only the page footer or a new column may follow.
   void Reset();                            // takes the repeated headers away
 

@@ -92,6 +92,7 @@ class PFFormattedSection : public QMObject, public RefCounted, public Pooled<PFF
   bool resumed = false, continued = false;
   bool repeating = false;  // The section is a group header repeated at the top of a page.
   bool firstOfArea = false;
+  bool isSpaceAbove = false;  // An empty report header: what comes next is the first thing on its page.
   bool blank = true;
   // Groups start or end here at the following levels, and all inside them.
   bool startsGroup = false, endsGroup = false;

@@ -140,6 +140,7 @@ class PFPageBuilder {
   bool needsNoPage(const RDSection&) const;
   ErrorCode resolveOptions(AreaRun&, RDSection&, FormatEvent&, PFFormattedSection::Options&);
   ErrorCode placeSection(AreaRun&, RDSection&, const Place&, PFFormattedSection::Options);
+  ErrorCode beginBelowSpace(SectionRequest&, SectionResult&);
   void finishArea(AreaRun&);
   ErrorCode formatBeforeBody(AreaRun&, RDSection&, Place&);
   bool isLabel(const RDArea&) const;

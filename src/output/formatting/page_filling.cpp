@@ -128,7 +128,8 @@ void PFPageBuilder::FinishPage() {
 }
 
 ErrorCode PFPageBuilder::endPage() {
-  if (next_ && !CanKeepTogether()) {  // Nothing of the body fits, though the page is empty.
+  // Nothing of the body fits, though the page has not even white space above it.
+  if (next_ && !CanKeepTogether() && !page_->LastBodySection()) {
     if (!source_->IsStopRequested()) return QMSetError(error::noRoomForBody);
     next_ = nullptr;  // No later page would have more room, so the stopped report ends here.
   }
@@ -304,8 +305,8 @@ ErrorCode PFPageBuilder::RepeatGroupHeaders(const RDSection& before) {
     if (!group.repeatGroupHeader || (level == own && !before.IsHeader())) continue;
     if (!variables) failure = takeVariables(variables);
     if (!failure)
-      failure = formatFixedArea(group.GetHeaderArea(), level == own ? before.GetIdentifier().index : INT32_MAX,
-                                fits);
+      failure = formatFixedArea(group.GetHeaderArea(),
+                                level == own ? before.GetIdentifier().index : INT32_MAX, fits);
   }
   reader_->inRepeatedGroupHeader = false;
   // Headers that leave the body only a sliver would stretch it over many pages. A label stays whole.

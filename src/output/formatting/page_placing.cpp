@@ -150,8 +150,28 @@ bool PFFormattedPage::AddSection(Ref<PFFormattedSection> section) {
   sections_.push_back(section);
   section->mark_ = TakeMark();
   place(*section);
-  if (section->IsBody()) firstBodyMark_ = std::min(firstBodyMark_, section->mark_);
+  if (section->IsBody() && !section->isSpaceAbove) firstBodyMark_ = std::min(firstBodyMark_, section->mark_);
   return true;
+}
+
+int32_t PFFormattedPage::GetSpaceAbove() const {
+  int32_t height = 0;
+  for (auto& section : sections_)
+    if (section->isSpaceAbove && !section->IsUnderlay()) height += section->size.cy;
+  return height;
+}
+
+void PFFormattedPage::CutSpaceAbove(int32_t by) {
+  int32_t cut = 0;
+  for (auto& section : sections_) {
+    section->position.y -= cut;
+    if (!section->isSpaceAbove || section->IsUnderlay()) continue;
+    const int32_t own = std::clamp(by - cut, 0, section->size.cy);
+    section->size.cy -= own;
+    cut += own;
+  }
+  for (int32_t* place : {&y_, &columnTop_, &labelTop_, &lowestY_}) *place -= cut;
+  for (Slot& slot : slots_) slot.bottom -= cut;
 }
 
 // However many records print nothing, only a few placeholders stay.

@@ -44,6 +44,36 @@ TEST_CASE("Sections fill pages of five lines as their options say") {
          Book::options(top).newPageAfter = Book::options(*top.GetArea()).newPageAfter = true;
        },
        "A a1 a2 a3 | /A B b1 b2 b3 | b4 /B C c1 /C"},
+      {"nor a new page before the first group",
+       [](Book& b) {
+         b.paper.cy *= 2;
+         b.section(AreaKind::Report, true).SetHeight(Book::kLine);
+         Book::options(*b.header().GetArea()).newPageBefore = true;
+       },
+       "A a1 a2 a3 /A | B b1 b2 b3 b4 /B | C c1 /C"},
+      {"nor a kept group that is longer than a page",
+       [](Book& b) {
+         b.section(AreaKind::Report, true).SetHeight(Book::kLine);
+         b.group->keepGroupTogether = true;
+       },
+       "A a1 a2 a3 | /A | B b1 b2 b3 b4 | /B C c1 /C"},
+      {"nor a section that is longer than a page, which begins below the white space",
+       [](Book& b) {
+         b.section(AreaKind::Report, true).SetHeight(Book::kLine);
+         Book::options(b.header()).suppress = Book::options(b.footer()).suppress = true;
+         b.show(b.details(), "'5th'").SetTop(4 * Book::kLine);
+         b.show(b.details(), "'6th'").SetTop(5 * Book::kLine);
+         b.details().SetHeight(6 * Book::kLine);
+       },
+       "a1 | 5th 6th | a2 5th | 6th | a3 5th | 6th | b1 5th | 6th | b2 5th | 6th | b3 5th | 6th | b4 5th | "
+       "6th | c1 5th | 6th"},
+      {"nor one that needs the whole page, to which the white space gives way",
+       [](Book& b) {
+         b.section(AreaKind::Report, true).SetHeight(Book::kLine);
+         Book::options(b.header()).suppress = Book::options(b.footer()).suppress = true;
+         b.details().SetHeight(5 * Book::kLine);
+       },
+       "a1 | a2 | a3 | b1 | b2 | b3 | b4 | c1"},
       {"nor does white space behind the last group",
        [](Book& b) {
          b.addSection(b.footer()).SetHeight(3 * Book::kLine);

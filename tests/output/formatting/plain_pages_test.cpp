@@ -36,7 +36,7 @@ struct Design {
     bool keepsTogether, repeatsHeader;
   } groups[2];
   int copies = 1;
-  size_t linesOnPage = 0;
+  size_t linesOnPage = 0, linesAbove = 0;  // The second are white space at the beginning of the report.
 
   // Half of the reports lack each kind of option, so that the others are seen too.
   explicit Design(Chance& chance) {
@@ -57,6 +57,7 @@ struct Design {
     for (auto& group : groups) group = {ofGroups && chance.oneIn(2), ofGroups && chance.oneIn(2)};
     if (chance.oneIn(4)) copies = 2;
     linesOnPage = 5 + chance.below(7);
+    if (chance.oneIn(3)) linesAbove = 1 + chance.below(3);
   }
 };
 
@@ -190,6 +191,7 @@ class PlainPages {
   std::vector<std::string> fillPage() {
     std::vector<std::string> texts = repeatedHeaders();
     const size_t first = next_, repeated = texts.size();
+    const size_t room = design_.linesOnPage - (first ? 0 : design_.linesAbove);
     std::vector<size_t> before;  // the texts before each line
     // The place of a break that an option wants, and those of a group and of headers that stay with what
     // follows.
@@ -212,7 +214,7 @@ class PlainPages {
         if (!hasBody) wantedBreak.reset();
         const size_t begin = beginOfArea(next_);
         const bool staysWhole = area.keepsTogether && begin >= first && before[begin - first] > repeated;
-        if (wantedBreak || isFull || texts.size() == design_.linesOnPage) {
+        if (wantedBreak || isFull || texts.size() == room) {
           next_ = wantedBreak ? *wantedBreak : staysWhole ? begin : next_;
           next_ = std::min(next_, keptGroup.value_or(next_));
           if (!wantedBreak) next_ = std::min(next_, heading.value_or(next_));
@@ -296,6 +298,7 @@ void dress(Book& book, const Design& design) {
     group.keepGroupTogether = design.groups[i].keepsTogether;
     group.repeatGroupHeader = design.groups[i].repeatsHeader;
   }
+  book.section(AreaKind::Report, true).SetHeight(int32_t(design.linesAbove) * Book::kLine);
   book.report.definition().GetDetailArea()->copiesToPrint = uint16_t(design.copies);
   book.paper.cy = int32_t(design.linesOnPage + 1) * Book::kLine;
 }
