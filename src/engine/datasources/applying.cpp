@@ -115,9 +115,9 @@ void DSDataSource::keepRecords(Changes changes, bool direct) {
     state_.passed = GetRecordCount();
     discardTotals();
   }
-  // What formulas count in variables, they count of the selected records.
-  const bool countsOthers = changes.HasAnyOf({Filter, KeptOthersGroups}) && !sharesRecords() &&
-                            !planTaking({.formulas = true}).formulasOfSelected.empty();
+  // What formulas count in variables, they count of the selected records. The others have no values of them.
+  const bool countsOthers =
+      changes.HasAnyOf({Filter, KeptOthersGroups}) && !sharesRecords() && countsInVariables();
   if (changes.Has(WhileReadingFormulas) || countsOthers || (changes.Has(Groups) && numbersGroups())) {
     evaluateAgain();
     saved_->SetSortFields(sortKeys, /*propagate=*/false);  // The formulas may lie elsewhere then.

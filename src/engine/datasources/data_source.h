@@ -178,6 +178,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
     bool formulas = false, selection = false, groupOrders = false, totals = false, alerts = false;
   };
   const DSDataView* viewOfReport() const;
+  bool countsInVariables() const;
   bool selectsByVariables() const;
   RecordTaking planTaking(const RecordWork&) const;
   ErrorCode takeRecord(const RecordTaking&, bool& passes);

@@ -57,6 +57,12 @@ const DSDataView* DSDataSource::viewOfReport() const {
   return nullptr;
 }
 
+// Whether formulas of reading time rest on variables.
+bool DSDataSource::countsInVariables() const {
+  return std::ranges::any_of(RecordTaking::FormulasOf(reportAnalysis(), EvaluationLevel::WhileReading),
+                             [](const auto& formula) { return restsOnVariables(*formula.field); });
+}
+
 // Then each record counts in the variables, also one that is left out: "n := n + 1; n mod 3 = 0" selects
 // every third one.
 bool DSDataSource::selectsByVariables() const {

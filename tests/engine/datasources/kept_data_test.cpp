@@ -586,6 +586,23 @@ TEST_CASE("A count of the records goes on from page to page, and formulas that c
   }
 }
 
+TEST_CASE("A formula with a variable has a value for each record that another selection brings back") {
+  constexpr const char* kSelections[] = {"", "{O.Id} <> 2", "NumberVar n := n + 1; n > 0", "{O.Id} <> 3", ""};
+  const auto design = [](KeptReport& report) {
+    report.addFormula("Twice", "WhileReadingRecords; NumberVar twice := {O.Id} * 2");
+    report.show("@Twice");
+  };
+  KeptReport changed(4);
+  design(changed);
+  for (const char* selection : kSelections) {
+    CAPTURE(selection);
+    KeptReport fresh(4);
+    design(fresh);
+    for (KeptReport* each : {&changed, &fresh}) each->select(selection);
+    CHECK(changed.pages() == fresh.pages());
+  }
+}
+
 TEST_CASE("A variable that goes and comes back costs the others nothing") {
   const std::string counting = "WhileReadingRecords; NumberVar n; n := n + 1; ToText(n, 0)";
   KeptReport report(3);
