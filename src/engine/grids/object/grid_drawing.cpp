@@ -178,7 +178,7 @@ void listHeadingLines(const Side& side, size_t place, std::vector<GridLine>& lin
     if (hasLabel && !isFirstGroup) out.add(LevelEdge, label, isInner ? groups : 0, bodyEnd);
     if (hasLabel && isInner) out.add(GroupEdge, label, 0, isLast ? bodyBegin : levels);
     if (hasTotal && isInner) out.add(GroupEdge, total, levels, bodyBegin);
-    if (hasTotal && isInner && totalHasLevel) out.add(LevelEdge, total, groups, groups, Across);
+    if (hasTotal && totalHasLevel) out.add(LevelEdge, total, isInner ? groups : 0, groups, Across);
   } else if (!side.totalsFirst) {
     if (hasLabel && !isFirstGroup)
       out.add(LevelEdge, label, 0, isInner ? groups : bodyEnd, isInner ? Across : UpTo);

@@ -5,6 +5,7 @@
 #include "framework/options/options_store.h"
 #include "platform/draw/bitmap.h"
 #include "support/cross_tab.h"
+#include "support/olap_grid.h"
 #include "support/test_report.h"
 
 using namespace vr;
@@ -110,6 +111,28 @@ TEST_CASE("Lines and backgrounds leave no gap in a grid, and nothing lies outsid
       CHECK(report.countOf(kWhite, {cells.x, all.top + 1, all.right, cells.y}) == 0);
       CHECK(report.inkOutside({all.left, all.top, all.right + 1, all.bottom + 1}) == 0);
     }
+}
+
+TEST_CASE("A line parts each total of a cube's rows from the name beside it") {
+  const Star star;
+  for (const bool totalsFirst : {false, true}) {
+    CAPTURE(totalsFirst);
+    TestReport report;
+    RDOlapGridObject& grid =
+        addOlapGrid(report.details(), star, {.rows = {{"Region", 1, 3}}, .columns = {{"Date", 2, 2}}});
+    grid.GetStyle().options.totalsFirst.rows = totalsFirst;
+    grid.Layout();
+    std::vector<GridLine> lines;
+    listGroupLines(grid, lines);
+    for (size_t row = 0; row < 2; ++row) {
+      CAPTURE(row);
+      const Rect total = grid.GetDefinition().GetAt(Axis::Rows, row)->GetTotalRect();
+      CHECK(std::ranges::any_of(lines, [&](const GridLine& line) {
+        return line.kind == GridLineKind::RowLabelsVertical && line.rect.right == total.left &&
+               line.rect.top <= total.top && line.rect.bottom >= total.bottom;
+      }));
+    }
+  }
 }
 
 TEST_CASE("A line that alone is wide does not reach beyond the grid") {
