@@ -117,7 +117,7 @@ class TableRenumbering {
       const std::string& name = before_.fields.at(field).name;
       const auto mapping = mapped_.find(name);
       const std::optional<uint16_t> found =
-          mapping != mapped_.end() ? mapping->second : DBFindField(now_, name);
+          mapping != mapped_.end() ? mapping->second : DBFindFieldAgain(before_, name, now_);
       if (!found || *found >= now_.fields.size()) return false;
       field = *found;
     }

@@ -80,6 +80,16 @@ std::optional<uint16_t> DBFindField(const DBTableRecord& table, std::string_view
   return {};
 }
 
+std::optional<uint16_t> DBFindFieldAgain(const DBTableRecord& before, std::string_view name,
+                                         const DBTableRecord& now) {
+  const std::optional<uint16_t> found = DBFindField(now, name);
+  if (!found || now.fields[*found].name == name) return found;
+  const auto alike = std::ranges::count_if(before.fields, [&](const DBFieldRecord& field) {
+    return DBCompareNames(field.name, name, DBNameMatch::Loose);
+  });
+  return alike > 1 ? std::nullopt : found;
+}
+
 std::string DBQualifiedFieldName(const DBTableRecord& table, uint16_t field) {
   return table.name + "." + table.fields.at(field).name;
 }
@@ -179,7 +189,7 @@ void DBMergeGeneratedIndexes(const DBTableRecord& from, DBTableRecord& to) {
   for (DBIndexRecord index : generatedIndexesOf(from)) {
     bool complete = true;
     for (uint16_t& key : index.keyFields) {
-      const std::optional<uint16_t> field = DBFindField(to, from.fields.at(key).name);
+      const std::optional<uint16_t> field = DBFindFieldAgain(from, from.fields.at(key).name, to);
       complete = complete && field;
       key = field.value_or(0);
     }

@@ -96,6 +96,10 @@ bool DBCompareNames(std::string_view a, std::string_view b, DBNameMatch);
 
 // The position of the field with exactly this name, or else of the first that has it loosely.
 std::optional<uint16_t> DBFindField(const DBTableRecord&, std::string_view name);
+// Where the field stands in the table's new form. Its letter case may have changed, unless that told it from
+// another field.
+std::optional<uint16_t> DBFindFieldAgain(const DBTableRecord& before, std::string_view name,
+                                         const DBTableRecord& now);
 // "table.field"
 std::string DBQualifiedFieldName(const DBTableRecord&, uint16_t field);
 // The position of a text in the field's first value list.

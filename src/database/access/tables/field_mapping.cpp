@@ -68,7 +68,7 @@ ErrorCode DBMapTableFields(const DBOpenedDatabase& database, const DBTableRecord
   std::vector<DBFieldMapItem> items;
   for (uint16_t number : fieldsToMap(database, stored)) {
     const DBFieldRecord& field = stored.fields.at(number);
-    const std::optional<uint16_t> sameName = DBFindField(current, field.name);
+    const std::optional<uint16_t> sameName = DBFindFieldAgain(stored, field.name, current);
     items.push_back({field.name, field.description, field.type,
                      canMapTo(field.type, current, sameName) ? sameName : std::nullopt});
   }

@@ -30,7 +30,7 @@ void takeDriverWords(DBTableRecord& table, const DBTableRecord& current) {
 
 bool losesColumns(const DBTableRecord& table, const DBTableRecord& current, const DBFieldMapping& mapping) {
   return std::ranges::any_of(table.fields, [&](const DBFieldRecord& field) {
-    const std::optional<uint16_t> now = DBFindField(current, field.name);
+    const std::optional<uint16_t> now = DBFindFieldAgain(table, field.name, current);
     const auto mapped = mapping.find(field.name);
     return !now || (mapped != mapping.end() && mapped->second != *now);
   });

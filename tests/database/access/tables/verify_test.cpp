@@ -98,6 +98,24 @@ TEST_CASE("Verification follows columns that are added, retyped, renamed and dro
   }
 }
 
+TEST_CASE("A dropped column is not taken for one whose name differs in letter case only") {
+  ShopVerification test(BackEnd::Postgres);
+  test.shop.execute(R"(ALTER TABLE customers ADD COLUMN "Name" varchar(10); UPDATE customers SET "Name" = 'Boss')");
+  CHECK(test.verify() == 0);
+  const DBFieldHandle twin = test.use("customers.Name");
+  CHECK(test.readTexts(twin) == "Boss;");
+  test.shop.execute(R"(ALTER TABLE customers DROP COLUMN "Name")");
+  test.user.pairs = MappingDialogs::Pairs{};
+  CHECK(test.verify() == 0);
+  CHECK(test.user.unmapped == "Name;");
+  CHECK(test.nameOf(twin) == "gone");
+  CHECK(test.readTexts(test.name) == "Bob;");
+
+  test.shop.execute(R"(ALTER TABLE customers RENAME COLUMN name TO "NAME")");
+  CHECK(test.verify() == 0);
+  CHECK(test.nameOf(test.name) == "customers.NAME");
+}
+
 TEST_CASE("A cancel leaves that table and the later ones as they were") {
   for (BackEnd backEnd : kBackEnds) {
     ShopVerification test(backEnd);
