@@ -31,20 +31,22 @@ bool driverSaid(const std::string& part) {
 
 TEST_CASE("a stored field that the table cannot serve is named") {
   const struct {
-    FieldDescription field;
+    std::vector<FieldDescription> fields;
     const char* message;
   } cases[] = {
-      {storedField("gone", FieldType::Number), "The table \"t\" has no column \"gone\"."},
-      {storedField("n", FieldType::Number, 4),
+      {{storedField("gone", FieldType::Number)}, "The table \"t\" has no column \"gone\"."},
+      {{storedField("n", FieldType::Number), storedField("N", FieldType::Number)},
+       "The table \"t\" has no column \"N\"."},
+      {{storedField("n", FieldType::Number, 4)},
        "The field \"t.n\" cannot be read"},  // It would overrun its slot.
-      {storedField("n", FieldType::Blob, 2), "The field \"t.n\" cannot be read"},
-      {storedField("n", FieldType(99), 8), "The field \"t.n\" cannot be read"},
+      {{storedField("n", FieldType::Blob, 2)}, "The field \"t.n\" cannot be read"},
+      {{storedField("n", FieldType(99), 8)}, "The field \"t.n\" cannot be read"},
   };
   for (const BackEnd backEnd : kBackEnds) {
     const SampleDatabase database(backEnd, "CREATE TABLE t(n int)");
     DriverSession session(database);
     for (const auto& c : cases) {
-      const DriverRead read(session, {{"t", {.name = "t", .fields = {c.field}}}});
+      const DriverRead read(session, {{"t", {.name = "t", .fields = c.fields}}});
       CHECK(read.result == error::databaseDllError);
       CHECK_MESSAGE(driverSaid(c.message), sqlDriverMessage());
     }
