@@ -287,6 +287,8 @@ ErrorCode DSDataSource::readFeed(const Goal& goal) {
     discardRecords();
     return 0;
   }
+  // A stop that has come since may have left groups without their cross-tabs, also where no record is missing.
+  state_.isCutShort |= stopRequested_ && !stopsAtLimit_;
   return completeReading(goal.listener);
 }
 

@@ -1,5 +1,8 @@
+#include "engine/datasources/data_source.h"
 #include "framework/base/progress_listener.h"
 #include "report/bands/layout_edits.h"
+#include "report/document/read_limits.h"
+#include "report/sources/data_source_manager.h"
 #include "support/cross_tab.h"
 #include "support/grid_text.h"
 #include "support/kept_report.h"
@@ -239,6 +242,39 @@ TEST_CASE("Cross-tabs show nothing where the group selection refuses every group
     must(GetCrossTabGrid(*reader, static_cast<RDCrossTabObject&>(*object), grid));
     CHECK(!grid);
   }
+}
+
+TEST_CASE("A report that is stopped at its last record isn't complete without its cross-tabs") {
+  KeptReport report;
+  showCrossTabs(report);
+  DataSourceUse source;
+  const std::string grids = gridsOf(report, source);
+  source.Set(nullptr);
+
+  struct Stopped final : DSDataSource {
+    using DSDataSource::DSDataSource;
+    bool IsReadLimitReached(uint32_t count, ReadingPoint point) override {
+      if (point.whileReading && count == 20) SetStopRequested(true);
+      return false;
+    }
+  };
+  DSDataSourceManager& manager = *report.document().GetDataSourceManager();
+  RDFormattedReport* view = nullptr;
+  must(manager.GetFirstFormattedReport(view));
+  auto limits = std::make_unique<ReadLimitTracker>();
+  limits->recordLimit = 1;
+  report.document().SetReadLimits(std::move(limits));
+  auto stopped = std::make_unique<Stopped>(*view, DSDataSourceParameters(&report.document()));
+  DSDataSourceBase* read = stopped.get();
+  must(manager.RegisterDataSource(std::move(stopped), true));
+  source.Set(read);
+  must(manager.PrepareDataSources(read, {}));
+  must(source->ReadAllRecords(nullptr));
+  CHECK(source->GetSelectedRecordCount() == 20);
+  CHECK_FALSE(source->IsComplete());
+  report.document().SetReadLimits(nullptr);
+  const WholeReading exported(*source);
+  CHECK(gridsOf(report, source) == grids);
 }
 
 TEST_CASE("A cancel while cross-tabs are totalled leaves them to the next run") {
