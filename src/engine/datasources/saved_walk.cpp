@@ -68,6 +68,9 @@ ErrorCode DSDataSource::walkSavedRecords(const Goal& goal) {
     if (auto e = indexSavedRecords(goal)) return QMSetError(error::savedRecordsNotIndexed, e);
   if (goesOn() && !state_.totalsComplete)
     if (auto e = totalThroughView(goal)) return QMSetError(error::savedRecordsPassFailed, e);
+  // Groups that have ended since a cancel lack their cross-tabs. The next run totals the records again.
+  const bool mayLackCrossTabs = alive && cancelled_ && !state_.totalsComplete && state_.added;
+  if (mayLackCrossTabs && !GetFormattedReport().GetDefinition().GetCrossTabs().empty()) discardTotals();
   return 0;
 }
 

@@ -21,10 +21,9 @@ void showCrossTabs(KeptReport& report) {
   }
 }
 
-// What pages would show, once for each country. Whoever holds the data source keeps its records.
-std::string gridsOf(KeptReport& report, DataSourceUse& source) {
-  report.readRecords(source);
-  auto reader = makeRef<DSRecordReader>(*source);
+// What pages would show, once for each country.
+std::string gridsOf(KeptReport& report, DSDataSourceBase& source) {
+  auto reader = makeRef<DSRecordReader>(source);
   std::string grids;
   for (must(reader->Open({})); !reader->IsEndOfData(); must(reader->ReadNext()))
     for (RDReportObject* object : report.definition().GetCrossTabs()) {
@@ -34,6 +33,11 @@ std::string gridsOf(KeptReport& report, DataSourceUse& source) {
       grids += grid ? textOf(*grid) + "\n" : "nothing\n";
     }
   return grids;
+}
+// Whoever holds the data source keeps its records.
+std::string gridsOf(KeptReport& report, DataSourceUse& source) {
+  report.readRecords(source);
+  return gridsOf(report, *source);
 }
 
 }  // namespace
@@ -244,37 +248,55 @@ TEST_CASE("Cross-tabs show nothing where the group selection refuses every group
   }
 }
 
-TEST_CASE("A report that is stopped at its last record isn't complete without its cross-tabs") {
-  KeptReport report;
-  showCrossTabs(report);
-  DataSourceUse source;
-  const std::string grids = gridsOf(report, source);
-  source.Set(nullptr);
+TEST_CASE("Groups that end as a run is stopped or cancelled have their cross-tabs again") {
+  for (const bool atLastRecord : {true, false}) {  // It is read then. Otherwise saved records are totalled.
+    CAPTURE(atLastRecord);
+    KeptReport report;
+    showCrossTabs(report);
+    DataSourceUse source;
+    const std::string grids = gridsOf(report, source);
+    source.Set(nullptr);
 
-  struct Stopped final : DSDataSource {
-    using DSDataSource::DSDataSource;
-    bool IsReadLimitReached(uint32_t count, ReadingPoint point) override {
-      if (point.whileReading && count == 20) SetStopRequested(true);
-      return false;
+    struct Ended final : DSDataSource {
+      using DSDataSource::DSDataSource;
+      bool IsReadLimitReached(uint32_t count, ReadingPoint point) override {
+        if (stopsAtLastRecord && point.whileReading && count == 20) SetStopRequested(true);
+        return cancelsAtCheck && !--cancelsAtCheck;
+      }
+      bool stopsAtLastRecord = false;
+      int cancelsAtCheck = 0;
+    };
+    RDReportDocument& document = report.document();
+    DSDataSourceManager& manager = *document.GetDataSourceManager();
+    RDFormattedReport* view = nullptr;
+    must(manager.GetFirstFormattedReport(view));
+    auto limits = std::make_unique<ReadLimitTracker>();
+    limits->recordLimit = 1;  // so that it is asked for each record
+    document.SetReadLimits(std::move(limits));
+    auto made = std::make_unique<Ended>(*view, DSDataSourceParameters(&document));
+    Ended& ended = *made;
+    DSDataSourceBase* read = made.get();
+    must(manager.RegisterDataSource(std::move(made), true));
+    source.Set(read);
+    ended.stopsAtLastRecord = atLastRecord;
+    must(manager.PrepareDataSources(read, {}));
+    must(source->ReadAllRecords(nullptr));
+    CHECK(source->GetSelectedRecordCount() == 20);
+    if (!atLastRecord) {
+      report.showTotal(1);
+      document.SetModified(true);
+      must(manager.PrepareDataSources(read, {}));
+      ended.cancelsAtCheck = 6;  // while a cross-tab is made
+      must(source->ReadAllRecords(nullptr));
     }
-  };
-  DSDataSourceManager& manager = *report.document().GetDataSourceManager();
-  RDFormattedReport* view = nullptr;
-  must(manager.GetFirstFormattedReport(view));
-  auto limits = std::make_unique<ReadLimitTracker>();
-  limits->recordLimit = 1;
-  report.document().SetReadLimits(std::move(limits));
-  auto stopped = std::make_unique<Stopped>(*view, DSDataSourceParameters(&report.document()));
-  DSDataSourceBase* read = stopped.get();
-  must(manager.RegisterDataSource(std::move(stopped), true));
-  source.Set(read);
-  must(manager.PrepareDataSources(read, {}));
-  must(source->ReadAllRecords(nullptr));
-  CHECK(source->GetSelectedRecordCount() == 20);
-  CHECK_FALSE(source->IsComplete());
-  report.document().SetReadLimits(nullptr);
-  const WholeReading exported(*source);
-  CHECK(gridsOf(report, source) == grids);
+    CHECK_FALSE(source->IsComplete());
+    document.SetReadLimits(nullptr);
+    std::optional<WholeReading> exported;
+    if (atLastRecord) exported.emplace(*source);
+    must(manager.PrepareDataSources(read, {}));
+    must(source->ReadAllRecords(nullptr));
+    CHECK(gridsOf(report, *source) == grids);
+  }
 }
 
 TEST_CASE("A cancel while cross-tabs are totalled leaves them to the next run") {
