@@ -5,6 +5,7 @@
 //   another selection                  select again among the saved records, unless these may lack some
 //   other formulas of reading time     evaluate them again
 //   other groups, sorts or summaries   sort or total again
+#include "engine/analysis/reading_order.h"
 #include "engine/analysis/report_analysis.h"
 #include "engine/datasources/former_records.h"
 #include "engine/datasources/record_taking.h"
@@ -46,7 +47,8 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   SetAnalysis(&analysis);
   appliedRun_ = analysis.GetRunNumber();
   cancelled_ = stopRequested_ = stopAfterChange_ = false;
-  const bool needsOriginalOrder = !request.keepRecords && hasLostOrder() && numbersGroups();
+  const SRSavedRecords* records = copied_ ? copied_.get() : saved_.get();
+  const bool needsOriginalOrder = !request.keepRecords && records && lackOrder(*records);
   if (auto e = startJob()) return e;
   // A formula may fail for the parameter values of some data sources only. They fail when they are shown, or
   // where the values of all are to be stored.
@@ -198,10 +200,12 @@ bool DSDataSource::comeSorted() const {
   return state_.keepsOrder && !reportAnalysis().GetSortKeys().empty() && !numbersGroups();
 }
 
-// Groups in original order need that of the database. Records that the server has sorted have lost it.
-bool DSDataSource::hasLostOrder() const {
-  const SRSavedRecords* records = copied_ ? copied_.get() : saved_.get();
-  return records && records->IsSortedByServer();
+// Groups in original order need that of the database, and so do formulas that count while records are read.
+// Records that the server has sorted have lost it. Such formulas take those of a file as they are: they change
+// often, and the database may be out of reach.
+bool DSDataSource::lackOrder(const SRSavedRecords& records) const {
+  return records.IsSortedByServer() &&
+         (numbersGroups() || (!records.IsFromFile() && CountsWhileReading(GetFormattedReport())));
 }
 
 void DSDataSource::planReading() {

@@ -136,7 +136,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   bool numbersGroups() const;
   bool comeInFinalOrder() const;
   bool comeSorted() const;
-  bool hasLostOrder() const;
+  bool lackOrder(const SRSavedRecords&) const;
   void planReading();
   void findPlainFormulas();
   ErrorCode findTotalsAbove(SuppliedTotals&) const;

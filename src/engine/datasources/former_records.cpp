@@ -31,7 +31,7 @@ bool DSDataSource::HasRecordsIn(const RecordColumns& columns) const {
 void DSDataSource::takeFormerRecords(const AnalysisRequest& request) {
   if (!former_ || former_->columns != reportAnalysis().GetColumns()) return;
   if (!request.keepRecords && lacksSelected(former_->selection)) return;
-  if (former_->records->IsSortedByServer() && numbersGroups() && !request.keepRecords) return;
+  if (!request.keepRecords && lackOrder(*former_->records)) return;
   const std::unique_ptr<FormerRecords> former = std::move(former_);
   saved_ = former->records;
   columns_ = former->columns;

@@ -37,6 +37,10 @@ struct KeptGoods : LinkedReport {
     document().SetModified(true);
   }
   std::string read() { return LinkedReport::read({&field("goods.id")}); }
+  std::string count() {
+    RDFieldDefinition& number = addFormula("Number", "WhileReadingRecords; NumberVar n := n + 1");
+    return LinkedReport::read({&LinkedReport::show(number)});
+  }
   void formGroupsOnServer() {
     definition().SetPerformGroupingOnServer(true);
     hideDetails(true);
@@ -120,6 +124,19 @@ TEST_CASE("Saved groups are put in original order by the database, as only it kn
           CHECK(each->read() == kOriginal);
         }
       }
+}
+
+TEST_CASE("A formula counts records as the database has them, but those of a file as these lie there") {
+  for (BackEnd backEnd : kBackEnds) {
+    CAPTURE(int(backEnd));
+    const SampleDatabase shop(backEnd, kPrices);
+    KeptGoods report(shop);
+    CHECK(report.read() == "200 | 100 300 | 400 ");
+    KeptGoods opened(report.save(FileFormat::Current));
+    CHECK(report.count() == "200 | 100 300 | 400 ");
+    shop.execute("DROP TABLE goods");
+    CHECK(opened.count() == "100 | 200 300 | 400 ");
+  }
 }
 
 TEST_CASE("Records that a server could not group are kept in the file, and need no database") {
