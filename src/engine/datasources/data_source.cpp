@@ -162,7 +162,8 @@ bool DSDataSource::takeServerSummary(RDFieldDefinition& field, const DSRecordSto
 ErrorCode DSDataSource::evaluateFormula(RDFormulaFieldDefinition& formula, DSRecordStore& record,
                                         Ref<DSDataValue>& value) {
   Ref<DSRecordReader> reader(GetDocument()->GetFormulaInterface()->GetRecordReader());
-  if (!reader || reader->GetRecord() != &record) reader = readerOver(record);
+  if (reader && reader->GetRecord() != &record) reader = reader->AtNeighbour(record);
+  if (!reader) reader = readerOver(record);
   if (auto e = formula.Evaluate({reader.get()})) return QMSetError(error::formulaEvaluationFailed, e);
   const void* result = formula.GetResultData();
   if (!result && formula.IsEvaluatedWhileReadingRecords() && ConvertsNullToDefault())

@@ -73,6 +73,9 @@ class DSRecordReader : public QMObject, public RefCounted {
   DSRecordStore* GetRecord(RecordSlot slot = RecordSlot::Current) const;
   virtual bool IsFirstRecord() const;
   virtual bool IsLastRecord() const;
+  // A reader for what is computed for the previous or the next record. It answers for that record's neighbours,
+  // for the running totals up to there, which the next one lacks, and for this page. Null if it is neither.
+  Ref<DSRecordReader> AtNeighbour(DSRecordStore&);
   bool IsEndOfData() const;
   bool HasNoRecords() const;  // True if the whole report has no records.
   uint32_t GetRecordNumber() const;

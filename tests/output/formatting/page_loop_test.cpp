@@ -41,6 +41,17 @@ void showText(Book& book, RDSection& in, std::vector<std::variant<const char*, R
   in.AddObject(std::move(text));
 }
 
+// The running total "Sum" of the amounts, for formulas. It lasts as long as the answer.
+FieldReference runSum(Book& book) {
+  RDRunningTotalFieldDefinition* total = nullptr;
+  must(book.report.fields().GetRunningTotalField({&book.report.field("T.Amount")}, "Sum",
+                                                 makeRef<RDRunningTotalCondition>(),
+                                                 makeRef<RDRunningTotalCondition>(), total));
+  FieldReference reference;
+  reference.Set(total);
+  return reference;
+}
+
 struct Cancelling : PFPageObserver {
   DSDataSourceBase* source = nullptr;
   void OnPageFormatted(uint32_t page, bool) override {
@@ -121,15 +132,7 @@ TEST_CASE("A total is complete wherever it is shown") {
 TEST_CASE("A running total in the page footer ends with the page's last record") {
   Book book;
   book.paper.cy = 4 * Book::kLine;
-  RDRunningTotalFieldDefinition* total = nullptr;
-  must(book.report.fields().GetRunningTotalField({&book.report.field("T.Amount")}, "Sum",
-                                                 makeRef<RDRunningTotalCondition>(),
-                                                 makeRef<RDRunningTotalCondition>(), total));
-  const FieldReference held = [&] {
-    FieldReference reference;
-    reference.Set(total);
-    return reference;
-  }();
+  const FieldReference held = runSum(book);
   book.show(book.pageFooter(), "'=' + ToText({#Sum}, 0)");
   Book::options(book.footer()).suppress = true;
   SUBCASE("that is shown") {
@@ -147,6 +150,31 @@ TEST_CASE("A running total in the page footer ends with the page's last record")
     Book::options(book.details()).suppress = book.group->keepGroupTogether = true;
     Book::options(book.footer()).suppress = false;
     CHECK(book.read() == "A /A =6 | B /B =28 | C /C =36");
+  }
+}
+
+TEST_CASE("A formula that is suppressed if duplicated is not shown again behind footers and hidden records") {
+  const struct {
+    std::string formula, shown;
+  } cases[] = {
+      {"if {#Sum} > 0 then '+'", "A a1 + a3 /A B b1 b2 b3 b4 /B C c1 /C"},
+      {"if PageNumber = 1 then '+'", "A a1 + a3 /A B b1 b2 b3 b4 /B C c1 /C"},
+      {"if OnFirstRecord then '+' else '-'", "A a1 + a3 /A B b1 b2 b3 b4 /B C c1 /C"},
+      {"if OnLastRecord then '+' else '-'", "A a1 - a3 /A B b1 b2 b3 b4 /B C c1 + /C"},
+      {"if Previous({T.Amount}) > 0 then '+' else '-'", "A a1 a3 /A B b1 b2 b3 b4 /B C c1 /C"},
+      {"if NextIsNull({T.Amount}) then '+' else '-'", "A a1 - a3 /A B b1 b2 b3 b4 /B C c1 + /C"},
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.formula);
+    Book book;
+    book.paper.cy = 30 * Book::kLine;
+    const FieldReference held = runSum(book);
+    RDFieldObject& shown = book.show(book.details(), "WhilePrintingRecords; " + c.formula);
+    RDFieldFormat format = *shown.GetFieldFormat();
+    format.common.edit().suppressIfDuplicated = true;
+    must(shown.SetFieldFormat(format));
+    book.when(book.details(), SectionOption::Suppress, "{T.Item} = 'a2'");
+    CHECK(book.read() == c.shown);
   }
 }
 
