@@ -412,6 +412,34 @@ std::string changeRandomly(const client::Report& report, uint32_t seed) {
   return kChanges[first].name + std::string(", ") + kChanges[second].name;
 }
 
+std::string removeRandomly(const client::Report& report, Chance& chance) {
+  using namespace random_changes;
+  const uint32_t what = chance.below(6);
+  if (what == 0 && groupsOf(report)) {
+    removeGroup(report, chance);
+    return "a group";
+  }
+  if (what == 1 && report.RecordSortFields().Count()) {
+    report.RecordSortFields().Delete(1);
+    return "a sort";
+  }
+  if (what == 2) {
+    report.setRecordSelectionFormula("");
+    return "the selection";
+  }
+  std::string names;
+  for (uint32_t left = 1 + chance.below(6); left; --left) {
+    std::vector<std::pair<Section, Object>> objects;
+    for (const Section& section : report.Sections())
+      for (const Object& object : section.ReportObjects()) objects.emplace_back(section, object);
+    if (objects.empty()) break;
+    const auto& [section, object] = objects[chance.below(objects.size())];
+    names += object.as<ReportObject>().Name() + " ";
+    section.DeleteObject(object);
+  }
+  return names;
+}
+
 void renameGroups(const client::Report& report, Chance& chance) {
   random_changes::renameGroups(report, chance);
 }

@@ -377,6 +377,26 @@ void addRandomParts(const client::Report& report, const SampleDatabase& shop,
   random_parts::Parts(report, shop, groups, chance).add();
 }
 
+void joinCapitals(const client::Report& report, const SampleDatabase& shop, Chance& chance) {
+  const client::DatabaseTables tables = report.Database().Tables();
+  if (tables.Count() > 2) return;
+  addTable(report, shop, "capitals");
+  report.Database().Links().Add(tables[1], tables[3], "{sales.country}", "{capitals.country}", vrJTEqual,
+                                vrLTLookupParallel, false, -1);
+  const client::Section line = report.Areas()["RF"].Sections().Add();
+  line.setHeight(kLine);
+  const uint32_t how = chance.below(3);
+  if (how == 0) {
+    line.AddSummaryFieldObject("{capitals.capital}", vrSTCount, 0, 0);
+  } else if (how == 1) {
+    const client::CrossTabObject table = line.AddCrossTabObject(0, 0);
+    table.RowGroups().Add("{capitals.capital}");
+    table.SummaryFields().Add("{sales.pieces}");
+  } else {
+    report.AddGroup(0, tables[3].Fields().GetItemByName("capital"), vrGCAnyValue, vrAscendingOrder);
+  }
+}
+
 void rankGroups(const client::Area& header, Chance& chance) {
   constexpr VRTopBottomNGroupSortOrder kOrders[] = {vrAllGroupsSorted, vrTopNGroups, vrBottomNGroups};
   const VRTopBottomNGroupSortOrder order = chance.any(kOrders);

@@ -17,6 +17,9 @@ std::string dictionaryBeside(const SampleDatabase& shop);
 void addRandomParts(const client::Report&, const SampleDatabase& shop, const std::vector<std::string>& groups,
                     Chance&);
 
+// Joins a table that has no match for most records, and totals a column of it.
+void joinCapitals(const client::Report&, const SampleDatabase& shop, Chance&);
+
 // Sorts the groups of a group's header by their first total, and may keep only some of them.
 void rankGroups(const client::Area& header, Chance&);
 

@@ -514,6 +514,25 @@ class Together {
     return showsGroups;
   }
 
+  // What has left a report that was shown chooses no record any more. An opened one never had it.
+  void checkRemovals(uint32_t seed) {
+    const Report shown = RandomReport::design(application_, sqlite_, seed).report;
+    Chance chance(seed);
+    shown.setEnableSelectDistinctRecords(chance.oneIn(2));
+    joinCapitals(shown, sqlite_, chance);
+    pagesOrFailure(shown);
+    std::string removed;
+    for (int round = 0; round < 4; ++round) {
+      removed += removeRandomly(shown, chance) + "; ";
+      CAPTURE(removed);
+      const std::string path = folder_ / "less.rpt";
+      shown.Save(path);
+      const Report opened = application_.OpenReport(path);
+      setParameters(opened);
+      CHECK(difference(pagesOrFailure(shown), pagesOrFailure(opened)) == "");
+    }
+  }
+
   // A subreport bears changes like a report, also where its tables are away for a while.
   void checkSubreport(uint32_t seed) {
     const Report shown = reportAround(seed), fresh = reportAround(seed);
@@ -927,6 +946,11 @@ TEST_CASE("A changed subreport shows the same as a new one") {
   // The last change discards what has been read.
   forEachSeed({1, 2, 27},
               [&](uint32_t seed) { CHECK(failureOf([&] { together.checkSubreport(seed); }) == ""); });
+}
+
+TEST_CASE("What has left a report after a run chooses none of its records") {
+  Together together;
+  forEachReportSeed([&](uint32_t seed) { together.checkRemovals(seed); });
 }
 
 TEST_CASE("Several threads can work at once, each with reports of its own") {

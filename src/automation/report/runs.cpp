@@ -10,7 +10,6 @@
 #include "report/document/report_document.h"
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
-#include "report/fields/used_fields.h"
 
 namespace vr {
 
@@ -79,7 +78,6 @@ HRESULT CMReport::ReadRecords(Idle) {
 // The columns that the report uses, in the order of its tables, but for those that no array can show.
 static std::vector<RDFieldDefinition*> shownColumns(const RDReportDefinition& report) {
   std::vector<RDFieldDefinition*> shown;
-  WantedFields wanted(report.GetFieldManager());
   const DBDatabaseDefinition& database = report.GetDatabaseDefinition();
   for (uint16_t table = 0; table < database.GetTableCount(); ++table) {
     std::vector<DBColumnInfo> columns;
@@ -87,25 +85,18 @@ static std::vector<RDFieldDefinition*> shownColumns(const RDReportDefinition& re
     for (const DBColumnInfo& column : columns) {
       RDDatabaseFieldDefinition* field = nullptr;
       QMThrowError(report.GetFieldManager().GetDatabaseField(column.name, column.tableAlias, field));
-      if (field->IsUsed() && !field->IsMemo() && !field->IsBinary() && wanted.Contains(*field))
-        shown.push_back(field);
+      if (field->IsUsed() && !field->IsMemo() && !field->IsBinary()) shown.push_back(field);
     }
   }
   return shown;
 }
 
-// Until they are replaced, the records of an earlier run hold on to columns that the report uses no more. So
-// the rows are read again when reading them has made the list of columns shorter.
 Result<Variant> CMReport::GetNextRows(int32_t startRow, int32_t& rowCount) {
-  const int32_t wanted = rowCount;
-  for (std::vector<RDFieldDefinition*> columns = shownColumns(definition());;) {
-    Variant rows;
-    rowCount = wanted;
-    const HRESULT status = jobOf(*this).GetNextRows(startRow, rowCount, &rows, columns, IReport::iid);
-    if (failed(status)) return status;
-    const size_t before = columns.size();
-    if (columns = shownColumns(definition()); columns.size() >= before) return rows;
-  }
+  Variant rows;
+  const HRESULT status =
+      jobOf(*this).GetNextRows(startRow, rowCount, &rows, shownColumns(definition()), IReport::iid);
+  if (failed(status)) return status;
+  return rows;
 }
 
 Result<std::string> CMReport::SQLQueryString() const {

@@ -20,7 +20,7 @@ ErrorCode readDirection(FieldSink& sink, RDSortField& key) {
 }  // namespace
 
 ErrorCode transferSummarySorts(FieldSink& sink, std::vector<std::unique_ptr<RDSortField>>& keys,
-                               std::span<RDFieldDefinition* const> summaries) {
+                               std::span<RDFieldDefinition* const> summaries, CountedAs as) {
   std::vector<int16_t> places;
   if (sink.IsStoring())
     for (const auto& key : keys) {
@@ -52,7 +52,7 @@ ErrorCode transferSummarySorts(FieldSink& sink, std::vector<std::unique_ptr<RDSo
   keys.clear();
   for (const int16_t place : places) {
     if (size_t(place) >= summaries.size()) return QMSetError(error::notSupported);
-    auto key = std::make_unique<RDSortField>();
+    auto key = std::make_unique<RDSortField>(nullptr, vrAscendingOrder, as);
     if (auto e = readDirection(sink, *key)) return e;
     key->SetField(summaries[size_t(place)]);
     keys.push_back(std::move(key));

@@ -22,6 +22,6 @@ inline ErrorCode writeEmptyRecord(QMTSLVStream& stream, uint16_t tag, int length
 //
 // A key that is not among the summaries answers error::notSupported. A record that is missing leaves no keys.
 ErrorCode transferSummarySorts(FieldSink&, std::vector<std::unique_ptr<RDSortField>>&,
-                               std::span<RDFieldDefinition* const> summaries);
+                               std::span<RDFieldDefinition* const> summaries, CountedAs = CountedAs::Use);
 
 }  // namespace vr

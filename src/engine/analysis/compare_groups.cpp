@@ -37,11 +37,6 @@ bool ordersAlike(const SortField& a, const SortField& b) {
 
 }  // namespace
 
-// The report may lose the total by which it has sorted.
-std::unique_ptr<RDSortField> DSReportAnalysis::heldCopyOf(const RDSortField& sort) {
-  return std::make_unique<RDSortField>(sort.GetField(), sort.GetDirection(), CountedAs::Hold);
-}
-
 void DSReportAnalysis::compareGroupSorts(Run& run) {
   const std::vector<RDSortField*>& sorts = report_->GetGroupSortFields();
   auto isSame = [](const RDSortField* now, const std::unique_ptr<RDSortField>& before) {
@@ -50,7 +45,8 @@ void DSReportAnalysis::compareGroupSorts(Run& run) {
   if (!std::ranges::equal(sorts, groupSorts_, isSame)) {
     run.changes.Add(Change::GroupSort);
     groupSorts_.clear();
-    for (const RDSortField* sort : sorts) groupSorts_.push_back(heldCopyOf(*sort));
+    for (const RDSortField* sort : sorts)
+      groupSorts_.push_back(std::make_unique<RDSortField>(*sort, CountedAs::Hold));
   }
   if (std::ranges::any_of(sorts, [](auto* sort) { return isText(sort->GetField()); }))
     run.restsOnTextOrder(Change::GroupSort);

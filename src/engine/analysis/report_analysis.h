@@ -71,8 +71,6 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   FieldPlace PlaceOf(const DSFieldAssociationItem&) const;
   // Whether the read that the database has prepared delivers each column at its place.
   bool AgreesWithRead(const DBDatabaseDefinition&) const;
-  // False: the last total that rested on some table has gone since the run.
-  bool HasSameTables() const { return tableNames_ == tablesInUse(*columns_); }
   // Where records hold the number of a group in original order.
   std::optional<FieldPlace> GetGroupNumberPlace(uint16_t level) const;
   const RecordLayout& GetRecordLayout(RecordKind) const;  // Of records, or of their formulas; by offset.
@@ -159,7 +157,6 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   void placeGroupNumbers(size_t groups);
   void listSectionFormulas(Run&);
   void compareGroupSorts(Run&);  // compare_groups.cpp
-  static std::unique_ptr<RDSortField> heldCopyOf(const RDSortField&);
   void compareGroups(Run&);
   void compareCrossTabs(Run&);
   ErrorCode compareAnalysisObjects(Run&);
@@ -219,7 +216,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   std::unique_ptr<DSFormulaAssociationItem> recordSelection_, groupSelection_;
   // What the record selection rests on and an older file has no item of, until the first run makes it.
   ItemList<DSFormulaAssociationItem> unstoredFormulas_;
-  std::vector<std::unique_ptr<RDSortField>> groupSorts_;  // made by heldCopyOf
+  std::vector<std::unique_ptr<RDSortField>> groupSorts_;  // They hold their fields.
   std::vector<std::string> tableNames_;
   std::string filterText_;
   std::shared_ptr<const std::optional<SelectionTexts>>

@@ -74,8 +74,6 @@ ErrorCode DSReportAnalysis::compareAll(Run& run, const AnalysisRequest& request)
   compareGroups(run);
   compareCrossTabs(run);
   if (auto e = compareAnalysisObjects(run)) return e;
-  // What the last run remembers of groups and grids counts as a use of their columns. So that is renewed
-  // before the columns are compared.
   compareColumns(run);
   compareTables(run);
   compareFilter(run);

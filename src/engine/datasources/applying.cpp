@@ -80,10 +80,6 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
     keepRecords(request.keepRecords ? Changes::All() : changes, request.direct);
   else
     takeFormerRecords(request);
-  // Former totals have kept their columns in use until now. If the last column of a table has gone with them,
-  // other records are to be read, so the next run analyses the report again.
-  if (!isFirst && !reportAnalysis().HasSameTables())
-    GetDocument()->GetDataSourceManager()->InvalidateNodeLists();
   state_.isSelectionStale = request.keepRecords;  // A run looks again whether they have all that it selects.
   planReading();
   return refreshSpecialFields();

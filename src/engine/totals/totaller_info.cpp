@@ -37,10 +37,9 @@ bool DSSubtotalInfo::EndsGroupsOnClose() const {
 DSGroupSubtotalInfo::DSGroupSubtotalInfo(const DSTotallerInfo& totaller, uint16_t level,
                                          const RDGroupOptions& options)
     : DSSubtotalInfo(totaller, level),
-      options_(options),
+      options_(options, CountedAs::Hold),
       orderFormula_(nullptr, options.GetSpecifiedOrderFormula(), CountedAs::Hold),
       nameFormula_(nullptr, NamingFormulaOf(options), CountedAs::Hold) {
-  options_.SetGroupNameFormula(nullptr);
   auto orderOf = [&](const RDFieldDefinition* field) {
     return ValueOrder{field ? field->GetValueType() : FieldType::Unknown, uint16_t(options.GetCondition()),
                       options.GetSortDirection() == vrDescendingOrder, totaller.GetStringCompare()};
@@ -117,12 +116,10 @@ ErrorCode DSTotallerInfo::build(const RDFormattedReport& report, bool preTotalle
     summarySort_ |= groups_.back()->ArrangesHierarchy();
   }
   // Nothing in a file tells with which summaries its totals were made, so these must follow from the report.
-  const RDFieldManager& fields = report.GetDefinition().GetFieldManager();
-  WantedFields wanted(fields);
-  for (RDFieldDefinition* field : fields.GetFields(FieldKind::Summary)) {
+  for (RDFieldDefinition* field : report.GetDefinition().GetFieldManager().GetFields(FieldKind::Summary)) {
     auto& summary = static_cast<RDSummaryFieldDefinition&>(*field);
     const int16_t level = summary.GetGroupNumber();
-    if (summary.GetLocationKind() == SummaryLocation::AreaPair && wanted.Contains(summary) && level >= 0 &&
+    if (summary.GetLocationKind() == SummaryLocation::AreaPair && summary.IsUsed() && level >= 0 &&
         level <= GetGroupCount())
       subtotalInfo(uint16_t(level)).summaries_->Add(summary, text_);
   }

@@ -67,7 +67,7 @@ class DSGroupSubtotalInfo : public DSSubtotalInfo {
 
   DSGroupSubtotalInfo(const DSTotallerInfo&, uint16_t level, const RDGroupOptions&);
 
-  const RDGroupOptions& GetOptions() const { return options_; }  // a copy without a name formula
+  const RDGroupOptions& GetOptions() const { return options_; }  // a copy
   RDFieldDefinition* GetGroupField() const;   // In specified order this is the ordering formula.
   RDFieldDefinition* GetSecondField() const;  // The condition field, if others keep their own groups.
   RDFieldDefinition* GetOrderFormula() const { return orderFormula_.get(); }
@@ -88,8 +88,9 @@ class DSGroupSubtotalInfo : public DSSubtotalInfo {
  private:
   friend class DSTotallerInfo;
   RDGroupOptions options_;
-  FieldReference orderFormula_;   // It is kept here because a copy of the options has none.
-  FormulaReference nameFormula_;  // The options would count it as used by the report, which may give it up.
+  // The options let go of these when the report gives them up.
+  FieldReference orderFormula_;
+  FormulaReference nameFormula_;
   ValueOrder order_, secondOrder_;
   std::vector<SortKey> sortKeys_;
 };

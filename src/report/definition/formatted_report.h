@@ -78,7 +78,7 @@ class RDFormattedReport : public QMObject, public RefCounted {
   std::vector<RDSubreportObject*> subreports_;
   std::vector<RDReportObject*> crossTabs_, olapGrids_;
   std::vector<RDSortField*> recordSorts_, groupSorts_;
-  FormulaReference recordSelection_;
+  FormulaReference recordSelection_{nullptr, CountedAs::Hold};
   Ref<TempStorageCache> stores_;
   Ref<NamedStreamRegistry> streams_;
 };

@@ -25,7 +25,6 @@
 #include "report/fields/running_total.h"
 #include "report/fields/special_fields.h"
 #include "report/fields/sql_expression.h"
-#include "report/fields/used_fields.h"
 #include "report/needs/olap.h"
 #include "report/text/measuring_context.h"
 
@@ -225,8 +224,7 @@ ErrorCode RDReportDefinition::CompileSelectionFormulas() {
   QMErrorInfoPtr last;
   auto compile = [&](RDFormulaFieldDefinition& formula) {
     if (!formula.IsUsed() || formula.IsCompiled()) return true;
-    if (auto e = formula.Compile(); e && WantedFields(*fields_).Contains(formula))
-      last = QMMakeCurrentError(e);
+    if (auto e = formula.Compile()) last = QMMakeCurrentError(e);
     return true;
   };
   for (FormulaReference* formula : {&recordSelection_, &groupSelection_, &supplementarySelection_})

@@ -15,7 +15,8 @@ class RDSortField : public QMObjectWithProxy {
   explicit RDSortField(RDFieldDefinition* field = nullptr, VRSortDirection direction = vrAscendingOrder,
                        CountedAs as = CountedAs::Use)
       : field_(this, field, as), direction_(direction) {}
-  RDSortField(const RDSortField& other) : RDSortField(other.GetField(), other.direction_) {}
+  RDSortField(const RDSortField& other, CountedAs as = CountedAs::Use)
+      : RDSortField(other.GetField(), other.direction_, as) {}
 
   RDFieldDefinition* GetField() const { return field_.get(); }
   void SetField(RDFieldDefinition* field) { field_.Set(field); }

@@ -213,7 +213,7 @@ bool RDSummaryFieldDefinition::IsEqual(const QMObject* other) const {
 
 void RDSummaryFieldDefinition::AddUse() {
   RDFieldDefinition::AddUse();
-  if (GetUseCount() == 1) countOperands(CountedAs::Use);
+  if (GetUsesOfReport() == 1) countOperands(CountedAs::Use);
 }
 
 void RDSummaryFieldDefinition::ReleaseUse() {
@@ -228,7 +228,8 @@ void RDSummaryFieldDefinition::ReleaseHold() {
 
 void RDSummaryFieldDefinition::AddUseOfRun() {
   ++usesOfRuns_;
-  AddUse();
+  RDFieldDefinition::AddUse();
+  restIfIdle();
 }
 
 void RDSummaryFieldDefinition::ReleaseUseOfRun() {
@@ -243,9 +244,10 @@ void RDSummaryFieldDefinition::LeaveReport() {
 }
 
 void RDSummaryFieldDefinition::restIfIdle() {
-  if (IsUsed() || staysUnused_) return;
+  if (GetUsesOfReport() > 0 || staysUnused_) return;
   if (!IsUsedOrHeld()) return removeFromOwner();
-  const FieldReference self(nullptr, this, CountedAs::Hold);  // An operand that ends tells those who hold this.
+  const FieldReference self(nullptr, this,
+                            CountedAs::Hold);  // An operand that ends tells those who hold this.
   countOperands(CountedAs::Hold);
 }
 

@@ -82,8 +82,8 @@ class RDSummaryFieldDefinitionBase : public RDFieldDefinition {
 
 enum class SummaryLocation : int16_t { CrossTab, AreaPair, AnalysisObject };
 
-// A summary ends when it is neither used nor held any more, unless it stays unused. Where the latest totals still
-// hold one that nobody uses, it uses no column itself.
+// A summary ends when it is neither used nor held any more, unless it stays unused. One that only runs use or
+// hold uses no column itself.
 class RDSummaryFieldDefinition : public RDSummaryFieldDefinitionBase {
  public:
   static constexpr FieldKind kKind = FieldKind::Summary;

@@ -180,25 +180,4 @@ RDDatabaseFieldDefinition* DSFieldManagerInterface::GetUsedBinaryField(size_t n)
   return nullptr;
 }
 
-// ---- What is needed
-
-bool WantedFields::Contains(const RDFieldDefinition& field) {
-  // While its answer is worked out, a field counts as wanted, so that a circle of formulas ends.
-  const auto [known, isNew] = wanted_.try_emplace(&field, true);
-  if (!isNew) return known->second;
-  uint32_t idleUses = 0;
-  for (RDFieldDefinition* other : fields_.GetFields(FieldKind::Summary)) {
-    const auto& summary = static_cast<const RDSummaryFieldDefinition&>(*other);
-    const int uses =
-        (summary.GetSummarizedField() == &field) + (summary.GetSecondarySummarizedField() == &field);
-    if (uses && !Contains(summary)) idleUses += uint32_t(uses);
-  }
-  for (RDFieldDefinition* other : fields_.GetFields(FieldKind::Formula)) {
-    const auto& formula = static_cast<const RDFormulaFieldDefinition&>(*other);
-    if (formula.IsUsed() && std::ranges::count(formula.GetCompiled().fields, &field) && !Contains(formula))
-      ++idleUses;
-  }
-  return wanted_[&field] = field.GetUseCount() > idleUses;
-}
-
 }  // namespace vr

@@ -47,16 +47,4 @@ class DSFieldManagerInterface : public RDFieldManagerInterface {
   std::vector<FieldReferenceTo<RDSummaryFieldDefinition>> extraSummaries_;
 };
 
-// Whether the report wants a field that is in use. Undo and the records that are kept hold on to summaries
-// that the report has no more, and these still use what they summarize.
-class WantedFields {
- public:
-  explicit WantedFields(const RDFieldManagerInterface& fields) : fields_(fields) {}
-  bool Contains(const RDFieldDefinition&);
-
- private:
-  const RDFieldManagerInterface& fields_;
-  std::unordered_map<const RDFieldDefinition*, bool> wanted_;
-};
-
 }  // namespace vr

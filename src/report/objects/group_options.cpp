@@ -80,12 +80,19 @@ std::optional<int32_t> LookupGroupConditionName(std::string_view name, FieldType
   return {};
 }
 
-RDGroupOptions::RDGroupOptions(RDFieldDefinition* field, int32_t condition, VRSortDirection direction)
-    : condition_(condition), direction_(direction), othersName_(orOthers({})), topNOthersName_(othersName_) {
+RDGroupOptions::RDGroupOptions(RDFieldDefinition* field, int32_t condition, VRSortDirection direction,
+                               CountedAs as)
+    : countedAs_(as),
+      condition_(condition),
+      direction_(direction),
+      othersName_(orOthers({})),
+      topNOthersName_(othersName_) {
   conditionField_.Set(field);
 }
 
-RDGroupOptions::RDGroupOptions(const RDGroupOptions& other) : QMObjectWithDependencies(other) {
+RDGroupOptions::RDGroupOptions(const RDGroupOptions& other) : RDGroupOptions(other, CountedAs::Use) {}
+
+RDGroupOptions::RDGroupOptions(const RDGroupOptions& other, CountedAs as) : countedAs_(as) {
   *this = other;
 }
 

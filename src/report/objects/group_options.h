@@ -51,8 +51,9 @@ class RDGroupOptions : public QMObjectWithDependencies {
   static constexpr int32_t kNameFromFormula = 2;  // A value of groupNameSource.
 
   explicit RDGroupOptions(RDFieldDefinition* = nullptr, int32_t condition = 0,
-                          VRSortDirection = vrAscendingOrder);
+                          VRSortDirection = vrAscendingOrder, CountedAs = CountedAs::Use);
   RDGroupOptions(const RDGroupOptions&);  // The copy is not attached.
+  RDGroupOptions(const RDGroupOptions&, CountedAs);
   RDGroupOptions& operator=(const RDGroupOptions&);
   ~RDGroupOptions() override;
 
@@ -164,15 +165,17 @@ class RDGroupOptions : public QMObjectWithDependencies {
   RDReportDefinition* report_ = nullptr;
   RDGroupAreaPair* linkedGroup_ = nullptr;
 
-  FieldReference conditionField_{this}, instanceId_{this}, parentId_{this};
+  const CountedAs countedAs_;  // What a run keeps only holds the fields.
+  FieldReference conditionField_{this, countedAs_}, instanceId_{this, countedAs_},
+      parentId_{this, countedAs_};
   int32_t condition_ = 0;
   VRSortDirection direction_ = vrAscendingOrder;
   std::optional<RDValueRangeList> specified_;
   std::string othersName_, topNOthersName_;
   uint16_t topOrBottomN_ = 0;
   bool discardOthers_ = false;
-  FieldReferenceTo<RDGroupNameFieldDefinition> nameField_{this};
-  FormulaReference orderFormula_{this}, nameFormula_{this};
+  FieldReferenceTo<RDGroupNameFieldDefinition> nameField_{this, countedAs_};
+  FormulaReference orderFormula_{this, countedAs_}, nameFormula_{this, countedAs_};
 };
 
 void registerGroupClasses();  // Makes these classes known to archives. Called once, at start.

@@ -106,7 +106,7 @@ constexpr ArchivedClass kArchivedClasses[] = {
 
 template <class T>
 ErrorCode transferFieldOfClass(FieldSink& sink, FieldReferenceTo<T>& reference, bool asObject) {
-  FieldReference any(nullptr, reference.get());
+  FieldReference any(nullptr, reference.get(), CountedAs::Hold);  // What a run keeps must not become used.
   if (auto e = asObject ? readArchivedField(*sink.Archive(), any) : transferFieldReference(sink, any))
     return e;
   reference.Set(dynamic_cast<T*>(any.get()));

@@ -197,7 +197,7 @@ class DSDataSourceManager : public QMObject {
   ErrorCode checkFormulas();
 
   ErrorCode completeParameters(DSReportParameters&, bool prompt);
-  ErrorCode analyseOutdated(bool direct);
+  ErrorCode analyseOutdated();
   ErrorCode verifyDatabaseAgain();
   std::string selectionText() const;
   std::string linksText() const;

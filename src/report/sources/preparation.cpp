@@ -92,7 +92,6 @@ ErrorCode DSDataSourceManager::AnalyseAll(bool direct, bool force) {
   if (auto e = checkSavedData(stale, direct)) return e;
   for (const Ref<DSDataSourceNodeList>& list : Lists(lists_))
     if (auto e = list->Analyse({.savedDataAreStale = stale, .direct = direct})) return e;
-  if (auto e = analyseOutdated(direct)) return e;
   DropUnusedSources();
   return 0;
 }
@@ -102,12 +101,10 @@ bool DSDataSourceManager::IsOutdated() const {
          std::ranges::any_of(lists_, [](auto& list) { return list->IsOutdated(); });
 }
 
-// Where the first turn lets totals go, the report may need fewer tables. The second one tells.
-ErrorCode DSDataSourceManager::analyseOutdated(bool direct) {
-  for (int turn = 0; turn < 2; ++turn)
-    for (const Ref<DSDataSourceNodeList>& list : Lists(lists_))
-      if (list->IsOutdated())
-        if (auto e = list->Analyse({.direct = direct})) return e;
+ErrorCode DSDataSourceManager::analyseOutdated() {
+  for (const Ref<DSDataSourceNodeList>& list : Lists(lists_))
+    if (list->IsOutdated())
+      if (auto e = list->Analyse({})) return e;
   return 0;
 }
 
@@ -264,9 +261,7 @@ ErrorCode DSDataSourceManager::PrepareDataSources(DSDataSourceBase*& source, con
     }
     // Subreports keep the data sources of earlier pages. They learn of the report's changes before pages use
     // them.
-    if (auto e = forEachManager(document_,
-                                [](DSDataSourceManager& manager) { return manager.analyseOutdated(false); }))
-      return e;
+    if (auto e = forEachManager(document_, std::mem_fn(&DSDataSourceManager::analyseOutdated))) return e;
     DropUnusedSources();
     return findAgain();
   });

@@ -277,6 +277,7 @@ TEST_CASE("What a percentage rests on is not totalled while only undo keeps that
   const SummaryOperands largest{&report.field("T.Amount"), vrSTMaximum};
   const FieldReference kept(nullptr, find(1, {find(1, largest), vrSTDPercentage, find(0, largest)}),
                             CountedAs::Hold);
+  FieldReference(nullptr, kept.get());  // Somebody has shown it.
   for (uint16_t level : {0, 1}) CHECK(report.info(false)->GetSubtotalInfo(level).GetSummaries().size() == 1);
 }
 

@@ -78,7 +78,7 @@ ErrorCode DSReportAnalysis::FinishArchive(const LayoutNumbers& layout, bool areR
   if (std::exchange(archiveIsRead_, true)) return 0;
   layout_ = layout;
   for (const RDSortField* field : report_->GetGroupSortFields())
-    groupSorts_.push_back(heldCopyOf(*field));
+    groupSorts_.push_back(std::make_unique<RDSortField>(*field, CountedAs::Hold));
   std::ranges::sort(tableNames_);
   if (Run run; tableNames_.empty()) compareTables(run);  // Only lists the tables: the run is thrown away.
   attachSelections();

@@ -33,11 +33,9 @@ bool isCalledByOtherDates(const RDGroupOptions& before, const RDGroupOptions& no
 
 }  // namespace
 
-DSGroupOptionsSnapshot::DSGroupOptionsSnapshot(const RDGroupOptions& options) : options_(options) {
+DSGroupOptionsSnapshot::DSGroupOptionsSnapshot(const RDGroupOptions& options)
+    : options_(options, CountedAs::Hold) {
   takeCompiledForms();
-  // The copy would count it as used by the report, which may give it up.
-  storedName_.Set(options_.GetGroupNameFormula());
-  options_.SetGroupNameFormula(nullptr);
 }
 
 void DSGroupOptionsSnapshot::takeCompiledForms() {
@@ -87,9 +85,7 @@ ErrorCode DSGroupOptionsSnapshot::SaveTSLV(QMTSLVStream& stream) {
   if (!report) return QMSetError(error::notSupported);
   StoredGroup group{report->GetAreaPairIndex(options_.GetLinkedOwner())};
   if (auto e = writeRecord(stream, group, kGroupForm)) return e;
-  RDGroupOptions stored = options_;  // A loaded snapshot's still have their formula.
-  if (storedName_ && storedName_->IsUsed()) stored.SetGroupNameFormula(storedName_.get());
-  if (auto e = stored.SaveToStream(stream)) return e;
+  if (auto e = options_.SaveToStream(stream)) return e;
   return writeMark(stream, kSnapshotEnd);
 }
 

@@ -14,7 +14,7 @@ class DSGroupOptionsSnapshot : public QMObject {
   DSGroupOptionsSnapshot() = default;  // Makes an empty object, to be filled by reading.
   explicit DSGroupOptionsSnapshot(const RDGroupOptions&);
 
-  // A copy. GetLinkedOwner is the group's, and the formula for the name may be missing.
+  // A copy, whose GetLinkedOwner is the group's.
   const RDGroupOptions& GetOptions() const { return options_; }
   // Whether the group has other members now, or its named groups are others.
   bool IsChanged(const RDGroupOptions& now, const ChangedFormulas&) const;
@@ -32,9 +32,8 @@ class DSGroupOptionsSnapshot : public QMObject {
  private:
   void takeCompiledForms();
 
-  RDGroupOptions options_;
+  RDGroupOptions options_{nullptr, 0, vrAscendingOrder, CountedAs::Hold};
   CompiledCopy orderFormula_, nameFormula_;
-  FormulaReference storedName_{nullptr, CountedAs::Nothing};  // It ends when the report gives it up.
 };
 
 }  // namespace vr

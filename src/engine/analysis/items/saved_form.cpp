@@ -100,14 +100,6 @@ ErrorCode DSReportAnalysis::SaveTSLV(QMTSLVStream& stream) {
 ErrorCode DSReportAnalysis::CompareWithReport(QMTSLVStream& stream) {
   FieldSink sink(stream, false);
   if (auto e = transferRecords(sink)) return e;
-  // Without its database, a report may have been saved with a new group whose column its records lack. They
-  // serve once the group has gone, which must not count as a use until then.
-  std::erase_if(groups_, [&](const auto& group) {
-    const RDGroupOptions& options = group->GetOptions();
-    const RDFieldDefinition* field = options.GetConditionField();
-    return field && field->IsDatabaseField() && options.GetSortDirection() != vrOriginalOrder &&
-           !FindRefersTo(databaseFields_, field);
-  });
   std::ranges::sort(tableNames_);
   std::ranges::set_difference(tableNames_, tablesInUse({}), std::back_inserter(columns_->tablesOfFile));
   attachSelections();

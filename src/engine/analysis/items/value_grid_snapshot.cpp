@@ -146,7 +146,8 @@ class DSDetailValueGridSnapshot final : public DSGroupConditionsSnapshot {
     const auto& grid = static_cast<const RDDetailValueGridDefinition&>(definition);
     modes_ = modesOf(grid);
     for (size_t i = 0; i < sorts_.size(); ++i)
-      for (const auto& key : grid.GetSortFields(i)) sorts_[i].push_back(std::make_unique<RDSortField>(*key));
+      for (const auto& key : grid.GetSortFields(i))
+        sorts_[i].push_back(std::make_unique<RDSortField>(*key, CountedAs::Hold));
   }
 
  private:
@@ -180,7 +181,7 @@ class DSDetailValueGridSnapshot final : public DSGroupConditionsSnapshot {
     }
     sink.stopTag = kDetailEnd;
     for (auto& keys : sorts_)
-      if (auto e = transferSummarySorts(sink, keys, fields)) return e;
+      if (auto e = transferSummarySorts(sink, keys, fields, CountedAs::Hold)) return e;
     return sink.IsStoring() ? writeMark(*sink.Records(), kDetailEnd)
                             : readMark(*sink.Records(), kDetailEnd, QMTSLVStream::kEndOfContents);
   }
