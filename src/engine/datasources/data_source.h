@@ -102,6 +102,9 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   bool HasUsableRecords() const override { return state_.holdsRecords || copied_ || older_; }
   // Whether it has records in this layout, with all that the report selects.
   bool HasRecordsIn(const RecordColumns&) const;
+  bool HasFailed() const override {
+    return stopAfterChange_ && state_.finished && !state_.IsReadingComplete();
+  }
   void DiscardSavedData() override;
   // Clears `usable` if something is missing and is not to be read. A cancel answers error::userCancelled.
   // `direct`: for a save in the older format.

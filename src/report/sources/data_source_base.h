@@ -246,6 +246,8 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   // Not if they lack what the report needs now: then it reads others, and keeps these until it has them.
   virtual bool HasUsableRecords() const { return HasSavedData(); }
   bool HasOnlyFormerRecords() const { return HasSavedData() && !HasUsableRecords(); }
+  // Its last reading has failed, perhaps only in its totals. The next one needs an analysis before.
+  virtual bool HasFailed() const { return false; }
   virtual void DiscardSavedData() = 0;
   // Clears `usable` when its data cannot give the report's objects all that they show.
   virtual ErrorCode BuildObjectInstances(DSReportParameters&, bool& usable, bool read, bool olderFormat) {

@@ -113,9 +113,10 @@ ErrorCode DSDataSourceManager::ReadWithProgress(DSDataSourceBase& source, bool i
   const auto listener = std::make_shared<StatusProgressListener>(document_.IsSubreport());
   listener->OnBegin();
   const auto read = [&]() -> ErrorCode {
-    // After a failure, a data source has no usable records, and reads again only after an analysis. But that
-    // would forget a cancel that has come just now.
-    if (isNew || source.HasOnlyFormerRecords() || (!source.HasUsableRecords() && !source.IsCancelled())) {
+    // After a failure, a data source reads again only after an analysis. But that would forget a cancel that
+    // has come just now.
+    const bool needsAnalysis = !source.HasUsableRecords() || source.HasFailed();
+    if (isNew || source.HasOnlyFormerRecords() || (needsAnalysis && !source.IsCancelled())) {
       Ref<DSDataSourceNodeList> list;
       if (auto e = listOfDepth(source.GetDepth(), list)) return e;
       if (auto e = list->Analyse({.wanted = &source}, &source)) return e;

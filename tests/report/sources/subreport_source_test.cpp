@@ -1,5 +1,6 @@
 #include "report/sources/subreport_source.h"
 
+#include "framework/base/progress_listener.h"
 #include "report/objects/subreport_links.h"
 #include "report/sources/prompting_value.h"
 #include "support/saved_report.h"
@@ -113,6 +114,26 @@ TEST_CASE_FIXTURE(LinkedReport, "A parameter of the main report hands on all its
   CHECK(refresh(0) == 0);
   const DSDataSourceParameters& passed = parent.GetChildren().at(0)->GetParameters();
   CHECK(passed.FindPromptingValue(parameter->GetSequenceNumber())->IsSameValues(value));
+}
+
+TEST_CASE_FIXTURE(LinkedReport, "A subreport whose totals found no memory has them the next time") {
+  // It hears of the totals first.
+  struct MemoryFull : DSReadProgressListener {
+    void OnBegin() override { throw std::bad_alloc(); }
+  } memoryFull;
+  reader->amount = 100;
+  std::unique_ptr<DSDataSourceParameters> linked;
+  must(UpdateSubreportParameters(subreport, *report->parameters, *reader, linked));
+  DSDataSourceManager& sources = *lines.GetDocument()->GetDataSourceManager();
+  DSDataSourceBase* source = nullptr;
+  must(sources.GetReadableDataSource(*linked, source));
+  const DataSourceHold held(source);
+  must(sources.PrepareDataSources(source, {}));
+  CHECK(source->ReadAllRecords(&memoryFull) == error::recordsNotRead);
+  CHECK(QMGetCurrentError()->HasCode(error::memoryFull));
+  CHECK(refresh(100) == 0);
+  CHECK(source->IsComplete());
+  CHECK(readings() == 1);
 }
 
 TEST_CASE_FIXTURE(LinkedReport, "What cannot be linked or read is a failure of the subreport") {
