@@ -63,7 +63,8 @@ void RDFieldManager::RegisterDatabaseCallbacks() {
 void RDFieldManager::dropDatabaseField(RDDatabaseFieldDefinition& field) {
   {
     // A use of a field without a handle would ask the database for the column that it has just lost.
-    const FieldReference use(nullptr, field.GetFieldHandle() == kNoFieldHandle ? nullptr : &field);
+    const bool hadColumn = field.IsUsedOrHeld() && field.GetFieldHandle() != kNoFieldHandle;
+    const FieldReference use(nullptr, hadColumn ? &field : nullptr);
     DeleteCrossTabsUsingField(*report_, field);
     DeleteObjectsUsingField(*report_, field);
     field.NotifyDependents(HintDeleted);
@@ -88,16 +89,21 @@ bool RDFieldManager::OnColumnChanged(DBFieldHandle handle, const DBColumnInfo* b
     takeColumnChanges();
     return walk(FieldKind::Database, [&](RDFieldDefinition& listed) {
       auto& field = static_cast<RDDatabaseFieldDefinition&>(listed);
-      if (field.GetFieldHandle() == kNoFieldHandle && !field.IsUsedOrHeld()) dropDatabaseField(field);
+      DBColumnInfo column;
+      if (!field.IsUsedOrHeld() && GetDatabaseDefinition()->GetColumnInfo(field.GetFieldHandle(), column))
+        dropDatabaseField(field);
       return true;
     });
   }
   RDDatabaseFieldDefinition* field = findChangedField(handle, before);
-  if (now)
+  const bool isKnown = field != nullptr;
+  if (now) {
     columnChanges_.push_back({handle, before ? *before : DBColumnInfo(), *now});
-  else if (field)
-    dropDatabaseField(*field);
-  return field != nullptr;
+    return isKnown;
+  }
+  // A verification may have mapped several fields onto the column.
+  for (; field; field = findCountedField(handle)) dropDatabaseField(*field);
+  return isKnown;
 }
 
 bool RDFieldManager::MapFields(std::vector<DBFieldMapItem>& fields, const DBTableRecord& stored,
@@ -119,15 +125,26 @@ bool RDFieldManager::MapFields(std::vector<DBFieldMapItem>& fields, const DBTabl
 // interim tables that no report can have. Unused formulas may also name columns without a field.
 void RDFieldManager::takeColumnChanges() {
   struct ChangedField {
+    const ColumnChange& change;
     FieldReferenceTo<RDDatabaseFieldDefinition> field;
     FieldType oldType = FieldType::Unknown;
     uint32_t oldLength = 0;
   };
   const std::vector<ColumnChange> changes = std::exchange(columnChanges_, {});
   std::vector<ChangedField> fields;
-  for (const ColumnChange& change : changes)
-    fields.push_back({FieldReferenceTo<RDDatabaseFieldDefinition>(
-        nullptr, findChangedField(change.handle, &change.before), CountedAs::Nothing)});
+  for (const ColumnChange& change : changes) {
+    const auto add = [&](RDDatabaseFieldDefinition* field) {
+      fields.push_back(
+          {change, FieldReferenceTo<RDDatabaseFieldDefinition>(nullptr, field, CountedAs::Nothing)});
+    };
+    RDDatabaseFieldDefinition* const first = findChangedField(change.handle, &change.before);
+    if (first) add(first);
+    // An earlier verification may have mapped others onto the same column.
+    ForEach<RDDatabaseFieldDefinition>([&](RDDatabaseFieldDefinition& other) {
+      if (&other != first && other.GetFieldHandle() == change.handle && other.IsUsedOrHeld()) add(&other);
+      return true;
+    });
+  }
   if (changes.empty()) return;
   const CrossTabNames crossTabs(*report_);
   {
@@ -142,14 +159,16 @@ void RDFieldManager::takeColumnChanges() {
       const auto& [handle, before, now] = changes[i];
       if (isRenamed(changes[i]))
         RenameFieldInFormulaTexts(before.tableAlias, before.name, interimName(i) + "." + now.name);
-      auto& [field, oldType, oldLength] = fields[i];
+    }
+    for (auto& [change, field, oldType, oldLength] : fields) {
       if (!field) continue;
+      const DBColumnInfo& now = change.now;
       oldType = field->GetValueType();
       oldLength = field->GetLength();
       field->SetTableAlias(now.tableAlias);
       field->SetName(now.name);
       field->SetTypeAndLength(now.type, now.length);
-      if (now.early != before.early) static_cast<void>(field->UpdateValueType());
+      if (now.early != change.before.early) static_cast<void>(field->UpdateValueType());
     }
     std::vector<SQLRenamedColumn> renamed;
     for (size_t i = 0; i < changes.size(); ++i) {
@@ -161,7 +180,7 @@ void RDFieldManager::takeColumnChanges() {
     renameInSQLExpressions(*this, std::move(renamed));
   }
   crossTabs.Follow();
-  for (const auto& [field, oldType, oldLength] : fields)
+  for (const auto& [change, field, oldType, oldLength] : fields)
     if (field) field->NotifyTypeChange(oldType, oldLength);
   compileStaleFormulas();
 }

@@ -37,6 +37,35 @@ TEST_CASE("Verifying follows a renamed column, and compiles again") {
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("Fields that were mapped onto one column follow it, and go with it") {
+  TestReport report;
+  const TestDatabase database = report.database();
+  const auto verify = [&] {
+    CHECK(VerifyDatabase(report.definition(), {.silently = true}) == 0);
+  };
+  // Only a verification uses the column whose values a parameter offers.
+  report.addParameter("Limit", report.field("Orders.Amount").GetValueType(),
+                      {.linkedFieldName = "Orders.Amount"});
+  const FieldReference discount(nullptr, &report.field("Orders.Discount"));
+  {
+    const MappedColumns mapping = {{"Amount", "Quantity"}, {"Discount", "Quantity"}};
+    database.removeColumn("Orders.Amount");
+    database.removeColumn("Orders.Discount");
+    verify();
+  }
+  {
+    const MappedColumns mapping = {{"Quantity", "Pieces"}};
+    database.column("Orders.Quantity").name = "Pieces";
+    verify();
+  }
+  CHECK(discount->GetFormulaName() == "Orders.Pieces");
+  const MappedColumns none;
+  database.removeColumn("Orders.Pieces");
+  verify();
+  CHECK(!discount);
+  CHECK(report.save() != "");  // A field without its column makes it fail.
+}
+
 TEST_CASE("A group keeps its condition when its column's new type has it too") {
   struct {
     FieldType before, after;
