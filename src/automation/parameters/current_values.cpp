@@ -79,19 +79,19 @@ void ClearCurrentValues(const RDPromptingVarFieldDefinition& field) {
   });
 }
 
-ValuesOfNewProcedures::ValuesOfNewProcedures(RDReportDefinition& report) {
+ValuesOfNewProcedures::ValuesOfNewProcedures(RDReportDefinition& report) : report_(report) {
   for (size_t i = 0; auto* field = report.GetFieldManager().GetParameterField(i); ++i)
     if (field->IsFromDatabase()) before_.emplace_back(field).TakeDatabaseValues();
 }
 
 void ValuesOfNewProcedures::Take(const DBParamList& given) const {
-  for (const DSPromptingVarValue& before : before_) {
-    RDPromptingVarFieldDefinition* field = before.GetField();
-    if (!field) continue;
+  for (size_t i = 0; auto* field = report_.GetFieldManager().GetParameterField(i); ++i) {
+    if (!field->IsFromDatabase()) continue;
     DSPromptingVarValue now(field);
     now.TakeDatabaseValues();
-    if (now.IsSameValues(before) &&
-        !std::ranges::count(given, field->GetDatabaseParameterName(), &DBParamDesc::name))
+    const auto before = std::ranges::find(before_, field, &DSPromptingVarValue::GetField);
+    const bool isChanged = before != before_.end() && !now.IsSameValues(*before);
+    if (!isChanged && !std::ranges::count(given, field->GetDatabaseParameterName(), &DBParamDesc::name))
       continue;
     changeValues(*field,
                  [&](DSDataSourceParameters& parameters) { neededValues(parameters, *field).CopyFrom(now); });

@@ -22,10 +22,11 @@ void ClearCurrentValues(const RDPromptingVarFieldDefinition&);
 class ValuesOfNewProcedures {
  public:
   explicit ValuesOfNewProcedures(RDReportDefinition&);  // before the procedures come
-  // `given` has those parameters that count even if the database has had their values before.
+  // `given` has those parameters whose values came with a procedure: nobody is asked for them any more.
   void Take(const DBParamList& given = {}) const;
 
  private:
+  const RDReportDefinition& report_;
   std::vector<DSPromptingVarValue> before_;
 };
 

@@ -33,14 +33,6 @@ bool liesOnServer(const DBOpenedDatabase& database, uint16_t table) {
   return !DBDefGetTableDriverNames(database, table, names) && names.onServer;
 }
 
-// The values with which a procedure was chosen wait for the next run, also when a table without any
-// parameters is added after it.
-DBChangeKind stateAfterChoice(const DBConnectionRecord& connection, DBChangeKind before) {
-  const bool keepsValues =
-      before == DBChangeKind::TableChosenExtended && !connection.Tables().back()->parameters;
-  return keepsValues ? before : DBChangeKind::TableChosen;
-}
-
 }  // namespace
 
 // ---- Adding
@@ -49,17 +41,14 @@ ErrorCode DBDatabaseDefinition::AddTableAtLocation(const DBTableLocation& place)
   DBFileTableRequest request = {.path = place.location, .tableName = place.subLocation};
   const DBConnectParts parts = DBParseOleDbConnectString(place.connection);
   request.options.logOn = {.user = parts.userId, .password = parts.password};
-  const DBChangeKind before = GetState();
   if (auto e = DBChooseTableForAlias(*database_, request)) return e;
-  SetState(stateAfterChoice(database_->Connection(), before));
+  SetState(DBChangeKind::TableChosen);
   return 0;
 }
 
 ErrorCode DBDatabaseDefinition::AddTable(const DBServerTableRequest& request) {
-  const DBChangeKind before = GetState();
   if (auto e = DBChooseTableEx(*database_, request)) return e;
-  SetState(request.parameterValues ? DBChangeKind::TableChosenExtended
-                                   : stateAfterChoice(database_->Connection(), before));
+  SetState(request.parameterValues ? DBChangeKind::TableChosenExtended : DBChangeKind::TableChosen);
   return 0;
 }
 

@@ -176,6 +176,32 @@ TEST_CASE("The newest value of a parameter counts for all its procedures, also a
     }
 }
 
+TEST_CASE("A run asks only for the values of the procedure that came without any") {
+  const SampleDatabase server(
+      BackEnd::Postgres, kProcedure + std::string("CREATE FUNCTION order_of(number integer) RETURNS SETOF "
+                                                  "orders LANGUAGE sql AS "
+                                                  "$$ SELECT * FROM orders WHERE id = $1 $$;"));
+  const TestReport report;
+  const ClientTables shop(report.document());
+  const Variant none = Variant::missing();
+  const NamedClient infos = made(createParameterValueInfos);
+  give(infos, "lowest", 0);
+  give(infos, "buyer", 2);
+  const auto add = [&](const char* procedure, const Variant& values) {
+    REQUIRE(shop.tables.call("AddStoredProcedure", {procedure, none, none, 2, "x2sodbc.dll", server.server(),
+                                                    none, none, kPostgresUser, kPostgresPassword, values}) ==
+            S_OK);
+  };
+  add("above", infos.get());
+  for (int times = 0; times < 2; ++times) {  // when the next one is added, and for the first run
+    using enum enterValuesDialog::Id;
+    DialogScript(kTemplate).check(kIsNull, false).setText(kDiscrete, "12").press(IDOK).queue();
+  }
+  add("order_of", none);
+  CHECK(shop.rows({"above.id"}) == TextRows{{"10"}, {"12"}});
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("The texts of a stored procedure keep 255 letters of any script") {
   const SampleDatabase server(BackEnd::Postgres,
                               "CREATE FUNCTION words() RETURNS TABLE(long text) LANGUAGE sql AS "
