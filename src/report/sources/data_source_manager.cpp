@@ -366,9 +366,17 @@ static ErrorCode mergeValues(DSDataSourceBase& source, const DSReportParameters*
   // Records that were read with a parameter serve again when a selection returns to it. So its value waits
   // with them, as in the set of a run. Nobody is asked here.
   const bool hasRecords = source.HasSavedData();
+  std::vector<DSPromptingVarValue> readWith;
+  if (hasRecords)
+    for (const auto& value : parameters.GetValues())
+      if (value->GetField() && value->IsGiven()) readWith.push_back(*value);
   std::vector<DSPromptingVarValue*> unasked;
   if (auto e = parameters.Merge({.toPrompt = hasRecords ? &unasked : nullptr}, hasRecords ? nullptr : values))
     return e;
+  // Meanwhile a server's variable may have got another value, or the parameter have become one.
+  for (const DSPromptingVarValue& value : readWith)
+    if (DSPromptingVarValue* now = parameters.FindPromptingValue(value.GetField()->GetSequenceNumber()))
+      now->CopyFrom(value);
   hasLostOne = std::ranges::any_of(before, [&](auto number) {
     const DSPromptingVarValue* value = number ? parameters.FindPromptingValue(*number) : nullptr;
     return !value || value->waitsForUse;

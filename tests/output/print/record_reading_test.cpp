@@ -11,8 +11,11 @@
 #include "output/print/viewed.h"
 #include "platform/com/safe_array.h"
 #include "platform/window/script.h"
+#include "report/fields/field_names.h"
 #include "report/fields/running_total.h"
 #include "report/objects/drawing_object.h"
+#include "report/sources/parameters.h"
+#include "report/sources/prompting_value.h"
 #include "support/folder.h"
 #include "support/orders_pages.h"
 #include "support/postgres_server.h"
@@ -343,6 +346,28 @@ TEST_CASE("Values of parameters are asked for once, until the data are discarded
   CHECK(timesAsked() == 1);
   CHECK(timesAsked() == 0);
   CHECK(job.GetState() == vrPrintingFailed);
+}
+
+TEST_CASE("A report selects by the present value of a server's variable") {
+  Book book;
+  RDPromptingVarFieldDefinition& item =
+      book.report.addParameter("Item", FieldType::String, {.defaults = {{ValueBytes::OfText("a1")}}});
+  must(book.report.definition().SetSelectionFormula(*book.report.definition().GetRecordSelectionFormula(),
+                                                    "{T.Item} = {?Item}", FLSyntax::Vantrel));
+  book.fillTables();
+  PrintExportJob& job = jobOf(book.report);
+  const auto selected = [&] {
+    return Rowset(job, 1, 9, {&book.report.field("T.Item")}).column(0);
+  };
+  DSReportParameters* given = nullptr;
+  must(job.GetCurrentParameters(given));
+  given->Find(book.report.document())
+      ->SetValue(std::make_unique<DSPromptingVarValue>(item, ValueBytes::OfText("b2").data()));
+  CHECK(selected() == "b2");
+  RenameParameterField(book.report.definition(), item, "&Item");  // That makes it a variable.
+  CHECK(selected() == "a1");
+  item.SetNthDefaultValue(0, ValueBytes::OfText("c1"));
+  CHECK(selected() == "c1");
 }
 
 TEST_CASE("A report whose records cannot be read gives no rows, and is ready again") {
