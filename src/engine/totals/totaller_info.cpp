@@ -116,10 +116,14 @@ ErrorCode DSTotallerInfo::build(const RDFormattedReport& report, bool preTotalle
     summarySort_ |= groups_.back()->ArrangesHierarchy();
   }
   // Nothing in a file tells with which summaries its totals were made, so these must follow from the report.
+  // Runs of other levels may have summaries of their own.
+  const auto isWanted = [&](const RDSummaryFieldDefinition& summary) {
+    return summary.GetUsesOfReport() > 0 || report.GetUsedFields()->HasExtraSummary(summary);
+  };
   for (RDFieldDefinition* field : report.GetDefinition().GetFieldManager().GetFields(FieldKind::Summary)) {
     auto& summary = static_cast<RDSummaryFieldDefinition&>(*field);
     const int16_t level = summary.GetGroupNumber();
-    if (summary.GetLocationKind() == SummaryLocation::AreaPair && summary.IsUsed() && level >= 0 &&
+    if (summary.GetLocationKind() == SummaryLocation::AreaPair && isWanted(summary) && level >= 0 &&
         level <= GetGroupCount())
       subtotalInfo(uint16_t(level)).summaries_->Add(summary, text_);
   }

@@ -137,13 +137,15 @@ void RDFormattedReport::releaseIdleSummaries(uint16_t innermost) {
 }
 
 ErrorCode RDFormattedReport::AddMissingSummaries() {
-  if (range_.withSummaries) return 0;
   DSDataSourceManager* sources = definition_.GetDocument()->GetDataSourceManager();
   return AddMissingSummaries(sources ? sources->GetRangeStart({range_.lowestLevel, range_.highestLevel}) : 0);
 }
 
 ErrorCode RDFormattedReport::AddMissingSummaries(uint16_t lowestLevel) {
-  if (range_.withSummaries) return 0;
+  if (range_.withSummaries) {  // Nor does it need those any more that it had for groups of a server.
+    usedFields_->ReleaseExtraSummaries([](auto&) { return true; });
+    return 0;
+  }
   const uint16_t level = std::min(range_.highestLevel, definition_.GetNumberOfGroups());
   releaseIdleSummaries(level);
   const std::vector<RDSummaryFieldDefinition*> all = summaries();

@@ -153,6 +153,10 @@ void DSFieldManagerInterface::ReleaseExtraSummaries(
   if (silence) document->SetClosing(false);
 }
 
+bool DSFieldManagerInterface::HasExtraSummary(const RDSummaryFieldDefinition& summary) const {
+  return std::ranges::any_of(extraSummaries_, [&](const auto& extra) { return extra.Is(&summary); });
+}
+
 size_t DSFieldManagerInterface::GetAllSummaryFieldCount(bool withoutExtras) const {
   return GetFields(FieldKind::Summary).size() + (withoutExtras ? 0 : extraSummaries_.size());
 }

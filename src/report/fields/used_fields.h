@@ -26,6 +26,7 @@ class DSFieldManagerInterface : public RDFieldManagerInterface {
 
   void AddExtraSummary(RDSummaryFieldDefinition&);  // The summary counts as used while it is listed.
   void ReleaseExtraSummaries(const std::function<bool(const RDSummaryFieldDefinition&)>& isIdle);
+  bool HasExtraSummary(const RDSummaryFieldDefinition&) const;
   size_t GetAllSummaryFieldCount(bool withoutExtras = false) const;
   RDSummaryFieldDefinition* GetAllSummaryFieldAt(size_t index, bool withoutExtras = false) const;
 

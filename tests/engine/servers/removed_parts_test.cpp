@@ -170,3 +170,14 @@ TEST_CASE("A report that loses a part reads what it would without it") {
         }
   }
 }
+
+TEST_CASE("A total leaves a report that a server has grouped for, and that has read its details since") {
+  const SampleDatabase shop(BackEnd::Sqlite, kShop);
+  ReportOfParts report(shop, /*serverGroups=*/true);
+  report.show(report.total("sales.pieces", 0, vrSTMaximum), &report.footer(0));
+  report.read();
+  report.definition().SetPerformGroupingOnServer(false);
+  CHECK(report.read() == "1000 1000 | 2000 ");
+  removeFromFooter(report);
+  CHECK(report.read() == "1000 | 2000 2000 2000 ");
+}
