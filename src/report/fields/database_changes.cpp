@@ -63,7 +63,7 @@ void RDFieldManager::RegisterDatabaseCallbacks() {
 void RDFieldManager::dropDatabaseField(RDDatabaseFieldDefinition& field) {
   {
     // A use of a field without a handle would ask the database for the column that it has just lost.
-    const bool hadColumn = field.IsUsedOrHeld() && field.GetFieldHandle() != kNoFieldHandle;
+    const bool hadColumn = field.GetFieldHandle() != kNoFieldHandle;
     const FieldReference use(nullptr, hadColumn ? &field : nullptr);
     DeleteCrossTabsUsingField(*report_, field);
     DeleteObjectsUsingField(*report_, field);
