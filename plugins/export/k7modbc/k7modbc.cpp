@@ -1,6 +1,7 @@
 // A new table in a SQLite file or on a PostgreSQL server, with a row for each record. A report that shows
 // nothing but cross-tabs has a row for each of theirs. There is no file to deliver.
 #include "plugins/database/common/cells/failure.h"
+#include "plugins/export/common/plain_text.h"
 #include "plugins/export/k7modbc/grid_table.h"
 #include "plugins/export/k7modbc/new_table.h"
 #include "plugins/export/k7modbc/table_dialog.h"
@@ -29,7 +30,8 @@ class DatabaseTable : public TableJob {
                                       .user = textOrEmpty(options_.userId),
                                       .password = textOrEmpty(options_.password)});
     std::vector<NewColumn> made;
-    for (const TableColumn& column : columns()) made.push_back({column.name, column.type, column.isPicture});
+    for (const TableColumn& column : columns())
+      made.push_back({column.name, typeOf(column), column.isPicture});
     if (!made.empty()) createTable(made);
   }
   void finish() override {
@@ -43,6 +45,11 @@ class DatabaseTable : public TableJob {
   }
 
  private:
+  // Groups of a number may be called "Few" and "Others".
+  ExportValueType typeOf(const TableColumn& column) const {
+    const ExportGroupInfo* group = column.field ? groupNamedBy(*column.field, report()) : nullptr;
+    return group && group->hasOwnNames ? ExportValueType::Text : column.type;
+  }
   void createTable(const std::vector<NewColumn>& made) {
     const std::string name = textOrEmpty(options_.tableName);
     if (source_.hasDriver(sql::kPostgresDriver))
@@ -57,7 +64,11 @@ class DatabaseTable : public TableJob {
   void writeGrid(const ExportReportObjectInfo& grid) override {
     if (!table_) gridTable_.add(job(), grid);
   }
-  void writeValue(const TableColumn&, const ExportValue& value) override { table_->add(value); }
+  // A group without a value has an empty name, also where the others are numbers.
+  void writeValue(const TableColumn& column, const ExportValue& value) override {
+    const bool isNoName = isText(value.type) && !value.length && !isText(typeOf(column));
+    table_->add(isNoName ? ExportValue{.isNull = 1} : value);
+  }
   void endRow() override { table_->endRow(); }
 
   const ExportTableOptions& options_;

@@ -57,3 +57,27 @@ TEST_CASE("Columns keep their values where the server cuts their names, or has s
   CHECK(target.query("SELECT \"" + same.substr(0, 63) + "\", \"" + same.substr(0, 61) +
                      " 2\", \"xmin 2\" FROM \"Named\"") == TextRows{{"1", "2", "3"}});
 }
+
+TEST_CASE("A new table takes the groups of a number, also one without a value and those with other names") {
+  LibraryExport table("k7modbc");
+  for (const BackEnd backEnd : kBackEnds)
+    for (const bool named : {false, true}) {
+      CAPTURE(int(backEnd));
+      CAPTURE(named);
+      KeptReport report(7);  // The last order has no amount.
+      RDGroupAreaPair& group = report.addGroup(report.field("O.Amount"));
+      if (named) {
+        group.GetGroupOptions().SetGroupNameFormula(&report.addFormula("Name", "'of ' + {O.City}"));
+        group.GetGroupOptions().groupNameSource = RDGroupOptions::kNameFromFormula;
+      }
+      report.show(*group.GetHeaderArea().GetSections()[0], *group.GetGroupOptions().GetGroupNameField());
+      const SampleDatabase target(backEnd, "CREATE TABLE Other (A INTEGER)");
+      ExportTableOptions options{.dataSource = target.server().c_str(),
+                                 .userId = kPostgresUser,
+                                 .password = kPostgresPassword,
+                                 .tableName = "Groups"};
+      REQUIRE(table.tryRun(report.document(), 0, &options) == 0);
+      CHECK(target.query("SELECT count(*), count(\"Amount\"), count(\"Amount 2\") FROM \"Groups\"") ==
+            TextRows{{"7", "6", named ? "7" : "6"}});
+    }
+}
