@@ -59,13 +59,14 @@ bool NeedsRecordOrder(const DSReportAnalysis& analysis) {
          std::ranges::any_of(report.GetUsedFields()->GetFields(FieldKind::Formula), callsFunctionWithState);
 }
 
-bool CountsWhileReading(const RDFormattedReport& report) {
-  return std::ranges::any_of(
-      report.GetUsedFields()->GetFields(FieldKind::Formula), [](const RDFieldDefinition* field) {
-        const auto* formula = static_cast<const RDFormulaFieldDefinition*>(field);
-        return formula->IsUsed() && formula->GetEvaluationLevel() == EvaluationLevel::WhileReading &&
-               !formula->IsEmpty();
-      });
+bool NeedsOrderOfDatabase(const RDFormattedReport& report) {
+  const auto counts = [](const RDFieldDefinition* field) {
+    const auto* formula = static_cast<const RDFormulaFieldDefinition*>(field);
+    return formula->IsUsed() && formula->GetEvaluationLevel() == EvaluationLevel::WhileReading &&
+           !formula->IsEmpty();
+  };
+  return std::ranges::any_of(report.GetUsedFields()->GetFields(FieldKind::Formula), counts) ||
+         std::ranges::any_of(report.GetCrossTabs(), keepsOriginalOrder);
 }
 
 }  // namespace vr

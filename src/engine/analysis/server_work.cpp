@@ -63,7 +63,7 @@ class WorkDescriber {
     work_ = {};
     wantFields();
     const bool ordersAll = options_.useIndexForSpeed && !report_.GetDefinition().settings.alwaysSortLocally &&
-                           !CountsWhileReading(report_) && wantOrder();
+                           !NeedsOrderOfDatabase(report_) && wantOrder();
     if (!ordersAll) request_.sorts.clear();
     bool saysAll = true;
     if (auto e = wantSelection(saysAll)) return e;

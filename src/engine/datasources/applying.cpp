@@ -197,11 +197,11 @@ bool DSDataSource::comeSorted() const {
 }
 
 // Groups in original order need that of the database, and so do formulas that count while records are read.
-// Records that the server has sorted have lost it. Such formulas take those of a file as they are: they change
-// often, and the database may be out of reach.
+// Records that the server has sorted have lost it. Such formulas and cross-tabs take those of a file as they
+// are: the database may be out of reach.
 bool DSDataSource::lackOrder(const SRSavedRecords& records) const {
   return records.IsSortedByServer() &&
-         (numbersGroups() || (!records.IsFromFile() && CountsWhileReading(GetFormattedReport())));
+         (numbersGroups() || (!records.IsFromFile() && NeedsOrderOfDatabase(GetFormattedReport())));
 }
 
 void DSDataSource::planReading() {

@@ -6,6 +6,8 @@
 #include "report/fields/special_fields.h"
 #include "report/sources/parameters.h"
 #include "server_report.h"
+#include "support/cross_tab.h"
+#include "support/grid_text.h"
 #include "support/handles.h"
 #include "support/xbase_tables.h"
 
@@ -125,6 +127,30 @@ TEST_CASE("Groups in original order are those of the database, also when a serve
     orderGroups(vrAscendingOrder);
     CHECK(report.read() == sorted);
   }
+}
+
+TEST_CASE("Groups of a cross-tab in original order are those of the database, whoever sorts the records") {
+  for (BackEnd backEnd : kBackEnds)
+    for (const bool serverHelps : {false, true})
+      for (const bool isAddedLater : {false, true}) {
+        CAPTURE(int(backEnd));
+        CAPTURE(serverHelps);
+        CAPTURE(isAddedLater);
+        GoodsReport report(backEnd, serverHelps);
+        report.sortBy("goods.stock");
+        if (isAddedLater) report.read();
+        RDCrossTabObject& crossTab =
+            addCrossTab(report.footer(0), {{{"goods.name", 0, vrOriginalOrder}}, {}, {{"goods.id"}}});
+        report.document().SetModified(true);
+        report.read();
+        Ref<DSValueGrid> grid;
+        auto reader = makeRef<DSRecordReader>(*report.source);
+        must(reader->Open({}));
+        must(GetCrossTabGrid(*reader, crossTab, grid));
+        CHECK(textOf(*grid) ==
+              "Total, Anna 300, Ångström 300, O'Hara 400, none 500, Zoë 600, zoe 700, Bo 800, Anna 900, "
+              "none 1000, Total 5500");
+      }
 }
 
 TEST_CASE("Groups that a server forms have the records and totals of those that the report forms") {
