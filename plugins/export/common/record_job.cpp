@@ -11,10 +11,13 @@ namespace {
 // In area records, the report's footer has this number.
 constexpr ExportAreaKind kReportFooter = ExportAreaKind::SubreportFooter;
 
-bool mayBeMarkedUp(const ExportReportObjectInfo& object) {
+bool isMarkedUp(const ExportJobInfo& job, const ExportReportObjectInfo& object) {
   if (object.kind != ExportObjectKind::Field) return false;
   const ExportFieldFormatSet* format = static_cast<const ExportFieldObject&>(*object.details).format;
-  return format && format->string && (format->string->textFormat.value || format->string->textFormat.formula);
+  if (!format || !format->string) return false;
+  if (format->string->textFormat.formula || object.format->changedByClient)
+    expectDone(job.GetFieldFormat(job.context, &object, /*reserved=*/0, &format));
+  return format->string && format->string->textFormat.value;
 }
 
 }  // namespace
@@ -113,7 +116,7 @@ bool showsObject(const ExportJobInfo& job, const ExportReportObjectInfo& object)
 const ExportValue& RecordJob::valueOf(const ExportReportObjectInfo& object) {
   const ExportValue* value = nullptr;
   expectDone(job().GetValue(job().context, &object, &value, nullptr));
-  if (!isText(value->type) || value->isNull || !mayBeMarkedUp(object)) return *value;
+  if (!isText(value->type) || value->isNull || !isMarkedUp(job(), object)) return *value;
   const ExportValueFormat* shown = nullptr;
   expectDone(job().FormatValue(job().context, &object, nullptr, 0, value, &shown));
   withoutMarks_ = *value;

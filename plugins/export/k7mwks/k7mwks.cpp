@@ -52,8 +52,12 @@ std::string packed(Numbers... numbers) {
   return bytes;
 }
 
-char alignmentSign(const ExportReportObjectInfo& object) {
-  switch (object.format->alignment.value) {
+// For the current record. A text is aligned by its paragraphs, which only the design's record tells.
+char alignmentSign(const ExportJobInfo& job, const ExportReportObjectInfo& object) {
+  const ExportObjectFormat* format = object.format;
+  if (object.kind == ExportObjectKind::Field && (format->alignment.formula || format->changedByClient))
+    expectDone(job.GetObjectFormat(job.context, &object, &format));
+  switch (format->alignment.value) {
     case vrHorCenterAlign: return '^';
     case vrRightAlign: return '"';
     default: return '\'';
@@ -141,7 +145,7 @@ class Worksheet : public TableJob {
     const std::string line = inOneLine(text), bytes = letters_.bytesOf(line);
     if (bytes.empty()) return;
     if (bytes.size() > generation_.longestText) refuseLongText(line, generation_.longestText);
-    writeText(alignmentSign(*column.object) + bytes + '\0');
+    writeText(alignmentSign(job(), *column.object) + bytes + '\0');
   }
 
   const Generation& generation_;

@@ -78,7 +78,7 @@ bool changesFont(const ExportReportObjectInfo& object, const ExportFontInfo* fon
 }  // namespace
 
 bool hasChangingLook(const ExportReportObjectInfo& object) {
-  if (object.format->alignment.formula || object.format->rotation.formula) return true;
+  if (anyFormula(object.format->alignment, object.format->rotation, object.format->canGrow)) return true;
   if (std::ranges::any_of(object.border->formulas, [](const char* formula) { return formula != nullptr; }))
     return true;
   const ExportFieldObject* field = shownField(object);
@@ -94,6 +94,7 @@ CellLook lookOf(const ExportJobInfo& job, const ExportReportInfo& report,
   expectDone(job.GetObjectFormat(job.context, &object, &format));
   look.alignment = uint16_t(format->alignment.value);
   look.rotation = format->rotation.value;
+  const bool canGrow = format->canGrow.value != 0;
 
   const ExportBorderInfo* border = nullptr;
   expectDone(job.GetBorderFormat(job.context, &object, &border));
@@ -115,7 +116,7 @@ CellLook lookOf(const ExportJobInfo& job, const ExportReportInfo& report,
           momentFormatCode(*set, namesDays(*field->field, report) ? ExportValueType::Date : type);
     else if (isNumber(type) && set->number)
       look.number = numberFormatOf(*set->number);
-    look.wraps = object.format->canGrow.value != 0 && isText(type);
+    look.wraps = canGrow && isText(type);
   } else if (object.kind == ExportObjectKind::Text) {
     // A text is aligned by its paragraphs. Only the design's record tells how; that of the moment does not.
     look.alignment = uint16_t(object.format->alignment.value);

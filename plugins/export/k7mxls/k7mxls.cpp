@@ -217,15 +217,17 @@ class SheetReport : public RecordJob {
   bool repeats(PlannedCell& cell, const ExportFieldObject& object, const ExportValue& value) const {
     if (!object.format || !object.format->common) return false;
     ExportCondition leavesOut = object.format->common->suppressIfDuplicated;
-    if (leavesOut.formula) {
+    const bool mayChange = leavesOut.formula || cell.object->format->changedByClient;
+    if (!mayChange && !leavesOut.value) return false;
+    if (mayChange) {
       const ExportFieldFormatSet* format = nullptr;
       expectDone(job().GetFieldFormat(job().context, cell.object, /*reserved=*/0, &format));
       leavesOut = format->common->suppressIfDuplicated;
     }
-    if (!leavesOut.value) return false;
     std::string text;
     appendPlain(text, value);
-    return text == std::exchange(cell.lastValue, text);
+    const bool isSame = text == std::exchange(cell.lastValue, text);
+    return leavesOut.value && isSame;
   }
 
   // Over the column of the summed field, or else over the one in which the sum stands.

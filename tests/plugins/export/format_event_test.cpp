@@ -43,6 +43,36 @@ TEST_CASE("A format event hides records and values, and colours them, also where
   report.document().EndPrintFormatting();
 }
 
+TEST_CASE("A format event decides for each record how a value is shown, also where it is exported") {
+  KeptReport report(4);
+  report.show(report.details(), report.addFormula("Marked", "\"<b>\" + {O.City} + \"</b>\""));
+  report.show(report.details(), report.addFormula("Same", "\"same\""));
+  const auto details = handleOf<client::Section>(*report.details().GetProxy());
+  const auto shown = [&](int32_t i) {
+    return handleOf<client::FieldObject>(*report.details().GetObjects()[i]->GetProxy());
+  };
+  const client::FieldObject city = shown(0), marked = shown(2), same = shown(3);
+  int records = 0;
+  const auto listening = details.onFormat([&](const client::Object&) {
+    ++records;
+    if (records == 2) marked.setTextFormat(vrHTMLText);
+    if (records == 3) same.setSuppressIfDuplicated(true);
+    if (records == 4) city.setHorAlignment(vrRightAlign);
+  });
+  report.document().BeginPrintFormatting();
+  const auto exported = [&](const char* library, uint32_t format, void* options = nullptr) {
+    records = 0;
+    return LibraryExport(library).run(report.document(), format, options);
+  };
+  ExportDataOptions plain;
+  CHECK(countOf(exported("k7msepv", 0, &plain), "<b>") == 3);
+  const std::string cells = cellsOf(exported("k7mxls", 7));
+  CHECK(countOf(cells, "&lt;b&gt;") == 3);
+  CHECK(countOf(cells, "'same") == 3);
+  CHECK(countOf(exported("k7mwks", 1), "\"p") == 1);
+  report.document().EndPrintFormatting();
+}
+
 TEST_CASE("Where a page leaves out the name of a group, so does a table") {
   const struct {
     bool isHidden, isHeard;

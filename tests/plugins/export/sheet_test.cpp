@@ -359,8 +359,12 @@ TEST_CASE("A text keeps clear of the number before it, unless either stands else
   }
 }
 
-TEST_CASE("Each cell has the font that a condition gives to its record") {
+TEST_CASE("Each cell has the looks that conditions give to its record") {
   KeptReport report(4);
+  RDReportObject& city = *report.details().GetObjects()[0];
+  RDReportObjectFormat growing = *city.GetObjectFormat();
+  growing.SetFormula(ObjectAttribute::CanGrow, report.conditional(kFlagAttribute, "{O.Id} = 2"));
+  must(city.SetObjectFormat(growing));
   auto& amount = static_cast<RDFieldObject&>(*report.details().GetObjects()[1]);
   RDFontColour look = *amount.GetFontColour();
   look.SetFormula(FontAttribute::Style, report.conditional(kNumberAttribute, "If {O.Id} = 2 Then 1 Else 0"));
@@ -377,7 +381,7 @@ TEST_CASE("Each cell has the font that a condition gives to its record") {
     const size_t at = cells.find(begin) + begin.size();
     return cells.substr(at, cells.find('"', at) - at);
   };
-  for (const std::string column : {"B", "C"}) {
+  for (const std::string column : {"A", "B", "C"}) {
     CHECK(styleOf(column + "2") != styleOf(column + "1"));
     CHECK(styleOf(column + "3") == styleOf(column + "1"));
   }

@@ -50,6 +50,17 @@ TEST_CASE("Worksheets have numbers, dates and texts in their cells") {
   }
 }
 
+TEST_CASE("A text in a worksheet stands where a condition puts it for its record") {
+  KeptReport report(3);
+  RDReportObject& city = *report.details().GetObjects()[0];
+  RDReportObjectFormat format = *city.GetObjectFormat();
+  format.SetFormula(ObjectAttribute::HorAlignment,
+                    report.conditional(kNumberAttribute, "If {O.Id} = 2 Then 3 Else 1"));
+  must(city.SetObjectFormat(format));
+  const std::string file = LibraryExport("k7mwks").run(report.document(), Second);
+  for (const char* text : {"'s", "\"r", "'q"}) CHECK(file.find(std::string(text) + '\0') != file.npos);
+}
+
 TEST_CASE("Letters that not all programs would read are spelled in others") {
   KeptReport report(1);
   RDFormulaFieldDefinition& text = report.addFormula("Text", "''");
