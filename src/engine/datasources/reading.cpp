@@ -197,7 +197,15 @@ ErrorCode DSDataSource::openQuery() {
     serverWork_ = {};
     return openQuery();
   }
-  auto feed = std::make_unique<QueryFeed>(database, reportAnalysis());
+  std::unique_ptr<QueryFeed> feed;
+  const ErrorCode failure = guarded([&]() -> ErrorCode {
+    feed = std::make_unique<QueryFeed>(database, reportAnalysis());
+    return 0;
+  });
+  if (failure) {
+    database.EndRead();  // Nobody else would, and each further run would find the database busy.
+    return failure;
+  }
   const QueryFeed& query = *feed;
   GetDataSourceManager()->OnQueryOpened(*this);
   const size_t recordSize = database.GetRecordSize(), constantSize = database.GetFlatRecordSize();
@@ -287,7 +295,8 @@ ErrorCode DSDataSource::readFeed(const Goal& goal) {
     discardRecords();
     return 0;
   }
-  // A stop that has come since may have left groups without their cross-tabs, also where no record is missing.
+  // A stop that has come since may have left groups without their cross-tabs, also where no record is
+  // missing.
   state_.isCutShort |= stopRequested_ && !stopsAtLimit_;
   return completeReading(goal.listener);
 }

@@ -116,7 +116,12 @@ Transaction::Transaction(std::shared_ptr<Session> session, Access access) : sess
 }
 
 Transaction::~Transaction() {
-  if (connection_) session_->end(std::move(connection_));
+  if (!connection_) return;
+  try {
+    session_->end(std::move(connection_));
+  } catch (const std::bad_alloc&) {
+    // It is closed instead of kept.
+  }
 }
 
 }  // namespace vr::sql

@@ -130,7 +130,7 @@ void DBDefEndRead(DBOpenedDatabase& database) {
 
 ErrorCode DBDefRunRead(DBOpenedDatabase& database, SQLGeneratedParts& statement, bool showQuery) {
   if (auto e = DBDefPrepareRead(database, {.textOnly = true, .showQuery = showQuery})) return e;
-  statement = database.read->query;
+  statement = std::move(database.read->query);  // which needs no memory: nothing else would end the read
   DBDefEndRead(database);
   return 0;
 }

@@ -1,4 +1,5 @@
 // What a read does for drivers that are not like ours, played by a puppet.
+#include "database/access/read/driver_ranges.h"
 #include "database/access/read/shop.h"
 #include "database/access/registry/physical_manager.h"
 #include "database/access/server/capabilities.h"
