@@ -102,8 +102,11 @@ std::string Dimension::uniqueName(MemberIndex i) const {
 }
 
 MemberIndex Dimension::findByUniqueName(std::string_view path) const {
-  if (byUniqueName_.empty())
-    for (MemberIndex i = 0; i < size(); ++i) byUniqueName_.emplace(lowerText(uniqueName(i)), i);
+  if (byUniqueName_.empty()) {
+    decltype(byUniqueName_) all;  // There may be no memory for some. A part would count as the whole.
+    for (MemberIndex i = 0; i < size(); ++i) all.emplace(lowerText(uniqueName(i)), i);
+    byUniqueName_ = std::move(all);
+  }
   const auto found = byUniqueName_.find(lowerText(path));
   return found == byUniqueName_.end() ? kNoMember : found->second;
 }
