@@ -9,16 +9,25 @@ void QMObject::Serialize(CArchive& archive) {
   QMThrowError(SerializeEx(static_cast<QMArchive&>(archive)));
 }
 
+// Objects also tell that they go where memory has run out. So a notification needs none.
 struct QMObjectWithDependencies::Dependents {
+  struct Notification {
+    explicit Notification(std::shared_ptr<Dependents> told)
+        : list(std::move(told)), untold(list->objects.size()), outer(std::exchange(list->latest, this)) {}
+    ~Notification() { list->latest = outer; }
+
+    const std::shared_ptr<Dependents> list;  // stays when the source goes
+    size_t untold;                           // so many objects, from the first on, still wait for it
+    Notification* const outer;               // It is under way too.
+  };
   std::vector<QMObject*> objects;
-  // For each notification under way: how many objects, from the first on, still wait for it.
-  std::vector<size_t> untold;
+  Notification* latest = nullptr;
 };
 
 QMObjectWithDependencies::~QMObjectWithDependencies() {
   if (!dependents_) return;
   dependents_->objects.clear();
-  for (size_t& count : dependents_->untold) count = 0;
+  for (auto* each = dependents_->latest; each; each = each->outer) each->untold = 0;
 }
 
 void QMObjectWithDependencies::AddDependent(QMObject* dependent) {
@@ -33,22 +42,16 @@ void QMObjectWithDependencies::RemoveDependent(QMObject* dependent) {
   const auto latest = std::find(objects.rbegin(), objects.rend(), dependent);
   if (latest == objects.rend()) return;
   const auto found = latest.base() - 1;
-  for (size_t& count : dependents_->untold)
-    if (size_t(found - objects.begin()) < count) --count;
+  for (auto* each = dependents_->latest; each; each = each->outer)
+    if (size_t(found - objects.begin()) < each->untold) --each->untold;
   objects.erase(found);
 }
 
 void QMObjectWithDependencies::NotifyDependents(int32_t hint, intptr_t value) {
   if (!dependents_) return;
-  struct Notification {
-    std::shared_ptr<Dependents> list;  // stays when the source goes
-    size_t depth = list->untold.size();
-    size_t& untold() { return list->untold[depth]; }
-    ~Notification() { list->untold.pop_back(); }
-  } notification{dependents_};
-  notification.list->untold.push_back(notification.list->objects.size());
-  while (notification.untold()) {
-    QMObject* next = notification.list->objects[--notification.untold()];
+  Dependents::Notification notification(dependents_);
+  while (notification.untold) {
+    QMObject* next = notification.list->objects[--notification.untold];
     next->OnDependencyChanged(this, hint, value);
   }
 }

@@ -103,6 +103,8 @@ TypeFace::TypeFace(const FontKey& key)
 
 // The face goes now, unless fonts of it are held: these share it from here on.
 void TypeFace::retire(std::unique_ptr<TypeFace> owned) {
+  if (std::ranges::none_of(owned->fonts_, [](const auto& font) { return font->refCount_ != 0; }))
+    return;  // It needs no memory, of which there may be none.
   const std::shared_ptr<TypeFace> face = std::move(owned);
   for (auto& font : face->fonts_) {
     if (!font->refCount_) continue;

@@ -37,8 +37,7 @@ ByteSource rangeOf(QMFileBase& file, uint64_t offset, uint64_t length) {
 
 }  // namespace
 
-StoredPiece::StoredPiece(DSDataSourceBase& source, std::string name)
-    : source_(source), self_(std::make_shared<StoredPiece*>(this)) {
+StoredPiece::StoredPiece(DSDataSourceBase& source, std::string name) : source_(source) {
   where.name = std::move(name);
   where.format = Layout::Blocked;
 }
@@ -62,8 +61,9 @@ ErrorCode StoredPiece::attach() {
 void StoredPiece::release() {
   if (counted_) counted_->ReleaseStream(where.id, where.name);
   counted_ = nullptr;
-  static_cast<PiecePlace&>(*this) = {{0, where.name, where.format}, {}};
-  self_ = std::make_shared<StoredPiece*>(this);  // A save that has not ended must not find the piece.
+  // It is also called where memory has run out, and must need none.
+  static_cast<PiecePlace&>(*this) = {{0, std::move(where.name), where.format}, {}};
+  self_ = nullptr;  // A save that has not ended must not find the piece.
 }
 
 // ---- Reading
@@ -161,6 +161,7 @@ ErrorCode StoredPiece::fillNewStream(SaveScope& scope, PiecePlace& saved,
 
 void StoredPiece::replaceOnAdopt(SaveScope& scope, const PiecePlace& saved) {
   Ref<NamedStreamRegistry> streams(source_.GetStreamTable());
+  if (!self_) self_ = std::make_shared<StoredPiece*>(this);
   scope.onAdopt([self = std::weak_ptr(self_), streams, kept = keptSubreport(streams.get()), saved] {
     if (!streams) return;
     static_cast<void>(streams->CloseAll());
