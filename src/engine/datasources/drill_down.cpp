@@ -182,6 +182,11 @@ ErrorCode DSDrillDownDataSource::LocateGroupOfRecord(uint16_t level, uint32_t re
   return 0;
 }
 
+ErrorCode DSDrillDownDataSource::QueryGroupByPath(const GroupPath& path, GroupPlace& place) {
+  if (auto e = findGroup(nullptr)) return e;
+  return ask(&DSDataSourceBase::QueryGroupByPath, path, place);
+}
+
 // ---- The file
 
 ErrorCode DSDrillDownDataSource::transferState(FieldSink sink) {

@@ -60,9 +60,8 @@ class DSDrillDownDataSource : public DSDataSourceBase {
   ErrorCode GetGroupByPath(const GroupPath&, std::unique_ptr<DSSubtotalHandle>&) override;
   // Of a group around its own, this data source finds only its own records.
   ErrorCode LocateGroupOfRecord(uint16_t level, uint32_t record, GroupPlace&) override;
-  ErrorCode QueryGroupByPath(const GroupPath& path, GroupPlace& place) override {
-    return ask(&DSDataSourceBase::QueryGroupByPath, path, place);
-  }
+  // The place counts in the data source that has the records. This one then knows where its own group lies.
+  ErrorCode QueryGroupByPath(const GroupPath&, GroupPlace&) override;
   // What stands behind the last record is in the last one's groups, as where the group selection refuses all.
   bool GetGroupPathOfRecord(uint16_t level, uint32_t record, GroupPath& path,
                             std::string* groupName = nullptr) override {

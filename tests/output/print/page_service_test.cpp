@@ -265,6 +265,20 @@ TEST_CASE("In a group's view, its own pages count") {
   CHECK(page == 2);
 }
 
+TEST_CASE("A group is found within the one around it, also where another selection has moved that") {
+  Viewed<Book> book;
+  book.groupByItem();
+  book.setUp(3);
+  const ViewContext around{.groupPath = {1, {1}}}, inner{.groupPath = {2, {1, 3}}};
+  CHECK(book.show(1, inner) == "b4");  // Nobody has seen the group around it.
+  for (const auto& [group, expected] : {std::pair(0, 1u), {3, 2u}}) {
+    uint32_t page = 9;
+    CHECK(book.job->GetPageNumberForGroup(around, "{T.Item} > 'a2'", pathOf({1, group}), page, kCaller) ==
+          S_OK);
+    CHECK(page == expected);
+  }
+}
+
 TEST_CASE("Pages of a part are formatted once, however many of them a viewer asks for") {
   Viewed<Book> book;
   book.groupByItem();
