@@ -167,10 +167,7 @@ bool PrintExportJob::hasRefreshedDate() const {
 }
 
 void PrintExportJob::beginOutput() {
-  const bool isViewed = hasRefreshedDate() || document_.GetMainReport().HasBegunFormatting();
-  // What an earlier run has formatted shows its date, and may break at other places today.
-  document_.DiscardFormattedPages({.alsoStates = true, .recursive = true});
-  document_.RenewPrintDateForOutput(isViewed);
+  document_.RenewPrintDateForOutput(hasRefreshedDate() || document_.GetMainReport().HasBegunFormatting());
 }
 
 ErrorCode PrintExportJob::print(const ViewContext* view, const PrintJobSettings& settings) {

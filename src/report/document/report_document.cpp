@@ -299,8 +299,11 @@ void RDReportDocument::RenewPrintDate() {
 
 void RDReportDocument::RenewPrintDateForOutput(bool isViewed) {
   RDReportDocument& main = GetMainReport();
-  if (main.printDateTime_ != main.outputDateTime_)
-    main.viewedDateTime_ = isViewed ? main.printDateTime_ : DateTime{};
+  DateTime viewed = main.viewedDateTime_;
+  if (main.printDateTime_ != main.outputDateTime_) viewed = isViewed ? main.printDateTime_ : DateTime{};
+  // What an earlier run has formatted shows its date, and may break at other places today.
+  DiscardFormattedPages({.alsoStates = true, .recursive = true});
+  main.viewedDateTime_ = viewed;
   RenewPrintDate();
   main.outputDateTime_ = main.printDateTime_;
 }
@@ -410,6 +413,7 @@ void RDReportDocument::DiscardFormattedPages(PageDiscarding how) {
   for (int32_t i = 0; how.recursive && i < GetSubreportCount(); ++i)
     GetSubreport(i)->DiscardFormattedPages({.alsoStates = how.alsoStates, .recursive = true});
   for (auto& formatter : formatters_) formatter->DiscardPages(how.alsoStates);
+  if (how.alsoStates) viewedDateTime_ = {};  // The next pages don't go on from these.
 }
 
 // A run of a report is also one of its subreports. Until it ends, the reports around it can't be changed.

@@ -128,8 +128,8 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   // Call it where a run begins, before its records are prepared: they and their totals, pages and files have
   // one date and time. These become now, unless a client has set others.
   void RenewPrintDate();
-  // The same for a printing or an export. The pages that a viewer has meanwhile keep their date: before more
-  // of them are made, ReturnToViewedPrintDate brings it back, and answers whether it has.
+  // The same for a printing or an export; it discards the formatted pages. A viewer's next ones have their
+  // former date all the same: ReturnToViewedPrintDate brings it back, and answers whether it has.
   void RenewPrintDateForOutput(bool isViewed);
   bool ReturnToViewedPrintDate();
   void UsePrintDate();  // Gives it to the formulas of the whole report. What is not set becomes now.

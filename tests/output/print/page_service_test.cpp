@@ -122,6 +122,15 @@ TEST_CASE("An export or a printing between two pages has the present date, and l
 
   report.DiscardFormattedPages({.alsoStates = true, .recursive = true});
   CHECK(book.show(1) == "A a1 a2 a3 /A now");
+
+  // Nor do new pages of a changed report take the date of those that an export has outlived.
+  const std::string others = "{T.Item} <> 'a1'";
+  for (const bool exports : {false, true}) {
+    CAPTURE(exports);
+    report.SetPrintDate(2451545, /*fixed=*/false);
+    if (exports) CHECK(book.job->Export(Variant(false), kCaller) == S_OK);
+    CHECK(book.show(1, {}, exports ? "" : others).ends_with("now"));
+  }
 }
 
 TEST_CASE("A page that need not wait for the count of pages says that it lacks it") {
