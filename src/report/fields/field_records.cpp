@@ -48,9 +48,9 @@ ErrorCode badReference(ErrorCode cause = 0) {
   return QMSetError(error::badFieldReference, cause);
 }
 
-// A summary, or a formula without a name of its own, ends with its last use. While the last run still holds it,
-// it serves only that. (An opened report would keep such a summary, and read the table that it adds up.) Formulas
-// of highlighting are made anew when a report is read, and leave the stored ones without a use.
+// A summary, or a formula without a name of its own, ends with its last use. While the last run still holds
+// it, it serves only that. (An opened report would keep such a summary, and read the table that it adds up.)
+// Formulas of highlighting are made anew when a report is read, and leave the stored ones without a use.
 bool hasEnded(const RDFieldDefinition& field) {
   if (field.IsUsed()) return false;
   if (field.IsSummaryField()) return !static_cast<const RDSummaryFieldDefinition&>(field).IsInReport();

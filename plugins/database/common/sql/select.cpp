@@ -100,10 +100,11 @@ const FieldDescription& Select::field(size_t table, uint16_t field) const {
 const Column& Select::column(size_t table, uint16_t field) const {
   const std::string& name = this->field(table, field).name;
   const Column* column = findColumn(tables_[table].columns, name);
-  const bool isOther = column && column->name != name &&
-                       std::ranges::count(tables_[table].description.fields, column->name,
-                                          &FieldDescription::name);
-  if (!column || isOther) throw Failure(DriverCode::Failed, textId::sqlNoSuchColumn, {tables_[table].table.name, name});
+  const bool isOther =
+      column && column->name != name &&
+      std::ranges::count(tables_[table].description.fields, column->name, &FieldDescription::name);
+  if (!column || isOther)
+    throw Failure(DriverCode::Failed, textId::sqlNoSuchColumn, {tables_[table].table.name, name});
   return *column;
 }
 

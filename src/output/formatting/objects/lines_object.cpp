@@ -274,8 +274,8 @@ void PFFormattedLinesObject::DrawContent(QMDrawContext& context, const Rect&, Po
   paragraphs_->DrawLines(context, textRect(offset), {shown_, alignment_}, format_->rotation);
 }
 
-// The pieces of a text that goes on over pages share it. Each has the matches that begin in its lines, and the
-// last one also those in what has no room.
+// The pieces of a text that goes on over pages share it. Each has the matches that begin in its lines, and
+// the last one also those in what has no room.
 bool PFFormattedLinesObject::FindText(const TextSearch& search, int32_t& position) const {
   const RDParagraphArray* text = whole_ ? whole_.get() : paragraphs_.get();
   if (!text) return false;

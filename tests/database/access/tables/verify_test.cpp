@@ -100,7 +100,8 @@ TEST_CASE("Verification follows columns that are added, retyped, renamed and dro
 
 TEST_CASE("A dropped column is not taken for one whose name differs in letter case only") {
   ShopVerification test(BackEnd::Postgres);
-  test.shop.execute(R"(ALTER TABLE customers ADD COLUMN "Name" varchar(10); UPDATE customers SET "Name" = 'Boss')");
+  test.shop.execute(
+      R"(ALTER TABLE customers ADD COLUMN "Name" varchar(10); UPDATE customers SET "Name" = 'Boss')");
   CHECK(test.verify() == 0);
   const DBFieldHandle twin = test.use("customers.Name");
   CHECK(test.readTexts(twin) == "Boss;");
