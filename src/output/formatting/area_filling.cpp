@@ -325,8 +325,11 @@ ErrorCode PFPageBuilder::beginBelowSpace(SectionRequest& request, SectionResult&
   Ref<FLVariableValueSet> variables;
   if (auto e = takeVariables(variables)) return e;
   const int32_t below = request.available;
-  const std::pair<Overflow, int32_t> tries[] = {
-      {request.overflow, below}, {Overflow::Move, below + page_->GetSpaceAbove()}, {Overflow::Split, below}};
+  const int32_t wholePage = below + page_->GetSpaceAbove();
+  const std::pair<Overflow, int32_t> tries[] = {{request.overflow, below},
+                                                {Overflow::Move, wholePage},
+                                                {Overflow::Split, below},
+                                                {Overflow::Forced, wholePage}};
   for (const auto& [overflow, available] : tries) {
     request.overflow = overflow;
     request.available = available;

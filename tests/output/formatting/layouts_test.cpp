@@ -67,6 +67,17 @@ TEST_CASE("Sections fill pages of five lines as their options say") {
        },
        "a1 | 5th 6th | a2 5th | 6th | a3 5th | 6th | b1 5th | 6th | b2 5th | 6th | b3 5th | 6th | b4 5th | "
        "6th | c1 5th | 6th"},
+      {"nor one that is longer, and begins with an object that needs the whole page",
+       [](Book& b) {
+         b.section(AreaKind::Report, true).SetHeight(Book::kLine);
+         Book::options(b.header()).suppress = Book::options(b.footer()).suppress = true;
+         b.show(b.details(), "'tall'").SetHeight(5 * Book::kLine);
+         b.show(b.details(), "'6th'").SetTop(5 * Book::kLine);
+         b.details().SetHeight(6 * Book::kLine);
+       },
+       "a1 tall | 6th | a2 tall | 6th | a3 tall | 6th | b1 tall | 6th | b2 tall | 6th | b3 tall | 6th | b4 "
+       "tall | "
+       "6th | c1 tall | 6th"},
       {"nor one that needs the whole page, to which the white space gives way",
        [](Book& b) {
          b.section(AreaKind::Report, true).SetHeight(Book::kLine);
