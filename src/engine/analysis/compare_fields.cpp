@@ -69,6 +69,10 @@ void DSReportAnalysis::compareColumns(Run& run) const {
                         hasFailedToRead(*columns_);
   if (needsAll && !(AreAllUsed(databaseFields_) && AreAllUsed(sqlExpressions_)))
     run.changes.Add(Change::ReadFields);
+  // The server has formed its groups by how texts compared then.
+  if (!coversDetails_ && columns_->text != text_ &&
+      run.textOrder.HasAnyOf({Change::Groups, Change::Summaries}))
+    run.changes.Add(Change::ReadFields);
 }
 
 std::vector<std::string> DSReportAnalysis::tablesInUse(const RecordColumns& records) const {

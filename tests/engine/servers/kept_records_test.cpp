@@ -681,3 +681,24 @@ TEST_CASE("A column that a server fails to read is asked for no more once the re
         DialogScript::failures();  // The driver's own messages.
       }
 }
+
+TEST_CASE("A server forms its groups anew when letter case counts otherwise") {
+  const std::string one = "- | Åland | Chile | Peru | Sweden ",
+                    two = "- | Åland | chile | Chile | Peru | Sweden ";
+  for (const BackEnd backEnd : {BackEnd::Sqlite, BackEnd::Postgres})
+    for (const bool savesBetween : {false, true}) {
+      CAPTURE(savesBetween);
+      const TestFolder folder;
+      LinkedReport report;
+      addTable(report.tables, goodsOn(backEnd), "goods");
+      report.definition().SetPerformGroupingOnServer(true);
+      report.addGroup(report.field("goods.country"));
+      report.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+      report.show(report.summary(report.field("goods.id"), 1, vrSTCount), &report.footer(1));
+      for (const bool ignoresCase : {true, false, true}) {
+        report.definition().SetCaseInsensitiveCompare(ignoresCase);
+        if (savesBetween) must(report.document().SaveToFile(folder / "between.rpt", true));
+        CHECK(report.read({&report.field("goods.country")}) == (ignoresCase ? one : two));
+      }
+    }
+}
