@@ -307,8 +307,9 @@ void Workbook::picture(uint16_t column, const ExportPicture& picture) {
   options.y_scale = double(picture.height) / kTwipsPerPixel / bitmap->height();
   const lxw_error error = worksheet_insert_image_buffer_opt(
       current_, row_, column, reinterpret_cast<const unsigned char*>(png.data()), png.size(), &options);
-  // The library measures it in a temporary file.
-  if (error == LXW_ERROR_IMAGE_DIMENSIONS) throw ExportFailure(kExportDiskFull);
+  // The library measures it in a temporary file, of which a full disk leaves out a part or all.
+  if (error == LXW_ERROR_IMAGE_DIMENSIONS || error == LXW_ERROR_CREATING_TMPFILE)
+    throw ExportFailure(kExportDiskFull);
   check(error);
   // A picture that is higher than a row can be would hide the values below.
   const int32_t below = std::max(picture.height - kHighestRow, 0);

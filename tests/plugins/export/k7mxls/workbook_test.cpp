@@ -4,6 +4,7 @@
 
 #include <csignal>
 #include <functional>
+#include <random>
 
 #include "platform/draw/bitmap.h"
 #include "plugins/export/common/failure.h"
@@ -29,8 +30,8 @@ TEST_CASE("What no longer fits on a sheet goes on in the next") {
               .find(cell) != std::string::npos);
 }
 
-static void addPicture(Workbook& book, int32_t width, int32_t height) {
-  const std::string bytes = writePng(Bitmap(20, 20));
+static void addPicture(Workbook& book, int32_t width, int32_t height, const Bitmap& bitmap = Bitmap(20, 20)) {
+  const std::string bytes = writePng(bitmap);
   book.picture(0, {.kind = ExportPictureKind::Encoded,
                    .bytes = bytes.data(),
                    .length = uint32_t(bytes.size()),
@@ -71,6 +72,14 @@ TEST_CASE("A full disk fails a sheet, although the finished file would fit") {
   CHECK(answerOnFullDisk(4, [&](Workbook& book) {
           book.beginRow();
           addPicture(book, 300, 300);
+        }) == kExportDiskFull);
+  Bitmap large(100, 100);  // Its file is written in several pieces.
+  std::minstd_rand colours;
+  for (int y = 0; y < large.height(); ++y)
+    std::generate_n(large.row(y), large.width(), [&] { return 0xFF000000 | uint32_t(colours()); });
+  CHECK(answerOnFullDisk(3000, [&](Workbook& book) {
+          book.beginRow();
+          addPicture(book, 300, 300, large);
         }) == kExportDiskFull);
 }
 
