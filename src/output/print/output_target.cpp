@@ -70,6 +70,14 @@ ErrorCode PageOutputTarget::withBuilder(QMDrawContext& measuring, Work work) {
   return work(builder, *formatter);
 }
 
+// What was formatted last before a cancel may lack its subreports, and the next page then begins too early or
+// too late.
+void PageOutputTarget::discardIfCancelled(PFReportFormatter& formatter, uint32_t fromPage) const {
+  if (!IsCancelled()) return;
+  formatter.DiscardPagesFrom(fromPage);
+  formatter.DiscardStatesFrom(fromPage);
+}
+
 ErrorCode PageOutputTarget::FormatPage(uint32_t& number, QMDrawContext& measuring,
                                        Ref<PFFormattedPage>& page) {
   // Between pages the application sees to what waits for a quiet moment, so that its windows stay up to date.
@@ -82,10 +90,7 @@ ErrorCode PageOutputTarget::FormatPage(uint32_t& number, QMDrawContext& measurin
   return withBuilder(measuring, [&](PFPageBuilder& builder, PFReportFormatter& formatter) -> ErrorCode {
     if (auto e = builder.FormatUpToPage(number, paperSize())) return e;
     page = formatter.GetCachedPage(number);
-    if (IsCancelled()) {  // What has been formatted since then lacks its subreports.
-      formatter.DiscardPagesFrom(number);
-      formatter.DiscardStatesFrom(number);
-    }
+    discardIfCancelled(formatter, number);
     return 0;
   });
 }
@@ -106,8 +111,10 @@ ErrorCode PageOutputTarget::FormatPageToShow(uint32_t& number, QMDrawContext& me
 
 ErrorCode PageOutputTarget::FormatAllPages(QMDrawContext& measuring, bool& statesChanged, uint32_t maxPages,
                                            const PFPageBuilder::StopTest& stops) {
-  return withBuilder(measuring, [&](PFPageBuilder& builder, PFReportFormatter&) {
-    return builder.FormatAllPages(paperSize(), statesChanged, maxPages, stops);
+  return withBuilder(measuring, [&](PFPageBuilder& builder, PFReportFormatter& formatter) {
+    const ErrorCode failure = builder.FormatAllPages(paperSize(), statesChanged, maxPages, stops);
+    discardIfCancelled(formatter, formatter.GetLastPageNumber());
+    return failure;
   });
 }
 

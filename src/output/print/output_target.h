@@ -107,6 +107,7 @@ class PageOutputTarget : public OutputTarget, private PFPageObserver {
  private:
   template <class Work>
   ErrorCode withBuilder(QMDrawContext& measuring, Work);
+  void discardIfCancelled(PFReportFormatter&, uint32_t fromPage) const;
   template <class Walk>
   ErrorCode walkPages(Walk);
   ErrorCode reachPageState(uint32_t page, QMDrawContext& measuring, PFPageState*&);

@@ -655,6 +655,37 @@ TEST_CASE("Pages with subreports are whole after a cancel") {
   }
 }
 
+TEST_CASE("After a print was cancelled while its pages were counted, all pages are counted anew") {
+  const TestFolder folder;
+  std::vector<std::string> whole;
+  for (int32_t cancelAt : {0, 1, 2, 3}) {
+    CAPTURE(cancelAt);
+    Viewed<Customers> book(std::vector<std::pair<std::string, int>>{{"Ana", 7}, {"Bo", 3}, {"Cy", 1}});
+    RDReportDefinition& report = book.report.definition();
+    choosePdf(report, folder / "book.pdf");
+    RDSection& cover = *report.GetSection(AreaKind::Report);
+    book.addSubreport(cover);
+    cover.SetHeight(Customers::kLine);
+    cover.GetDesignOptions().edit().newPageAfter = true;
+    book.Customers::show(*report.GetSection(AreaKind::Page, 0, 0, /*header=*/false),
+                         Customers::addFormula(report, "Pages", "'of ' + ToText(TotalPageCount, 0)"));
+    book.setUp(5);
+    FormatEvents events(book.report.document());
+    bool cancelled = false;
+    events.before = [&](int32_t page) {
+      if (page == cancelAt && !std::exchange(cancelled, true)) book.job->CancelPrinting();
+    };
+    const Variant none;
+    static_cast<void>(book.job->PrintOut(Variant(false), none, none, none, none, kCaller));
+    CHECK(book.job->GetState() == (cancelAt ? vrPrintingCancelled : vrPrintingCompleted));
+    std::vector<std::string> shown;
+    for (uint32_t page : {1, 2, 3, 4, 5}) shown.push_back(book.show(page));
+    if (!cancelAt) whole = shown;
+    CHECK(shown == whole);
+    CHECK(shown[0] == "a1 a2 a3 a4");
+  }
+}
+
 TEST_CASE("While a viewer waits for a page, others are refused") {
   Viewed<Book> book;
   book.setUp(5);
