@@ -49,6 +49,13 @@ struct ClientTables {
     return tables.call("Add", {table, none, none, none, "x2sodbc.dll", from.server(), none, none,
                                kPostgresUser, kPostgresPassword});
   }
+  // Without `values`, the user is asked for them.
+  HRESULT addProcedure(const char* name, const SampleDatabase& from,
+                       const Variant& values = Variant::missing()) const {
+    const Variant none = Variant::missing();
+    return tables.call("AddStoredProcedure", {name, none, none, 2, "x2sodbc.dll", from.server(), none, none,
+                                              kPostgresUser, kPostgresPassword, values});
+  }
   NamedClient table(int32_t position) const { return NamedClient(tables("Item", {position})); }
 
   TextRows rows(const std::vector<std::string>& names) const { return rowsOf(report, names); }

@@ -65,10 +65,7 @@ TEST_CASE("A stored procedure runs with the values that its client has put toget
     give(infos, "buyer", test.buyer);
     const TestReport report;
     const ClientTables shop(report.document());
-    const Variant none = Variant::missing();
-    const HRESULT status =
-        shop.tables.call("AddStoredProcedure", {"above", none, none, 2, "x2sodbc.dll", server.server(), none,
-                                                none, kPostgresUser, kPostgresPassword, infos.get()});
+    const HRESULT status = shop.addProcedure("above", server, infos.get());
     CHECK((status == S_OK ? "" : TakeDescription(status)) == test.failure);
     if (!test.failure.empty()) continue;
     CHECK(shop.add("orders", server) == S_OK);  // Nobody is asked for the values because of that.
@@ -89,19 +86,13 @@ TEST_CASE("A value for a further procedure takes the place of that from an earli
                                                   "$$ SELECT * FROM orders WHERE customer = $1 $$;"));
   const TestReport report;
   const ClientTables shop(report.document());
-  const Variant none = Variant::missing();
-  const auto add = [&](const char* procedure, const NamedClient& infos) {
-    REQUIRE(shop.tables.call("AddStoredProcedure",
-                             {procedure, none, none, 2, "x2sodbc.dll", server.server(), none, none,
-                              kPostgresUser, kPostgresPassword, infos.get()}) == S_OK);
-  };
   const NamedClient first = made(createParameterValueInfos), second = made(createParameterValueInfos);
   give(first, "lowest", 0);
   give(first, "buyer", 2);
-  add("above", first);
+  REQUIRE(shop.addProcedure("above", server, first.get()) == S_OK);
   CHECK(shop.rows({"above.id"}) == TextRows{{"10"}, {"12"}});
   give(second, "buyer", 1);
-  add("of_buyer", second);
+  REQUIRE(shop.addProcedure("of_buyer", server, second.get()) == S_OK);
   CHECK(shop.rows({"of_buyer.id"}) == TextRows{{"11"}});
 }
 
@@ -141,7 +132,6 @@ TEST_CASE("The newest value of a parameter counts for all its procedures, also a
       CAPTURE(what);
       const TestReport report;
       const ClientTables shop(report.document());
-      const Variant none = Variant::missing();
       std::vector<std::string> columns;
       for (const auto& [procedure, buyer, failure] : added) {
         const NamedClient infos = made(createParameterValueInfos);
@@ -153,9 +143,7 @@ TEST_CASE("The newest value of a parameter counts for all its procedures, also a
           if (procedure == std::string("above")) give(infos, "lowest", 0);
         }
         const HRESULT status =
-            shop.tables.call("AddStoredProcedure", {procedure, none, none, 2, "x2sodbc.dll", server.server(),
-                                                    none, none, kPostgresUser, kPostgresPassword,
-                                                    buyer == kAsked ? none : Variant(infos.get())});
+            shop.addProcedure(procedure, server, buyer == kAsked ? Variant::missing() : Variant(infos.get()));
         CHECK((status == S_OK ? "" : TakeDescription(status)) == failure);
         CHECK(DialogScript::failures() == "");
         if (status != S_OK) continue;
@@ -183,21 +171,15 @@ TEST_CASE("A run asks only for the values of the procedure that came without any
                                                   "$$ SELECT * FROM orders WHERE id = $1 $$;"));
   const TestReport report;
   const ClientTables shop(report.document());
-  const Variant none = Variant::missing();
   const NamedClient infos = made(createParameterValueInfos);
   give(infos, "lowest", 0);
   give(infos, "buyer", 2);
-  const auto add = [&](const char* procedure, const Variant& values) {
-    REQUIRE(shop.tables.call("AddStoredProcedure", {procedure, none, none, 2, "x2sodbc.dll", server.server(),
-                                                    none, none, kPostgresUser, kPostgresPassword, values}) ==
-            S_OK);
-  };
-  add("above", infos.get());
+  REQUIRE(shop.addProcedure("above", server, infos.get()) == S_OK);
   for (int times = 0; times < 2; ++times) {  // when the next one is added, and for the first run
     using enum enterValuesDialog::Id;
     DialogScript(kTemplate).check(kIsNull, false).setText(kDiscrete, "12").press(IDOK).queue();
   }
-  add("order_of", none);
+  REQUIRE(shop.addProcedure("order_of", server) == S_OK);
   CHECK(shop.rows({"above.id"}) == TextRows{{"10"}, {"12"}});
   CHECK(DialogScript::failures() == "");
 }
@@ -208,9 +190,7 @@ TEST_CASE("The texts of a stored procedure keep 255 letters of any script") {
                               "$$ SELECT repeat('Ж', 254) || 'ß' $$;");
   const TestReport report;
   const ClientTables shop(report.document());
-  const Variant none = Variant::missing();
-  REQUIRE(shop.tables.call("AddStoredProcedure", {"words", none, none, 2, "x2sodbc.dll", server.server(),
-                                                  none, none, kPostgresUser, kPostgresPassword}) == S_OK);
+  REQUIRE(shop.addProcedure("words", server) == S_OK);
   CHECK(shop.rows({"words.long"}) == server.query("SELECT * FROM words()"));
 }
 
@@ -222,9 +202,6 @@ TEST_CASE("A stored procedure without values names the parameter that lacks one 
   const SampleDatabase server(BackEnd::Postgres, kProcedure);
   const TestReport report;
   const ClientTables shop(report.document());
-  const Variant none = Variant::missing();
-  const HRESULT status = shop.tables.call(
-      "AddStoredProcedure",
-      {"above", none, none, 2, "x2sodbc.dll", server.server(), none, none, kPostgresUser, kPostgresPassword});
+  const HRESULT status = shop.addProcedure("above", server);
   CHECK(TakeDescription(status) == "The parameter \"lowest\" has no value.");
 }

@@ -17,6 +17,12 @@ std::string numberedLines(int count) {
   return text;
 }
 
+// Below an empty report header of one line.
+void showDetailsBelowSpace(Book& book) {
+  book.section(AreaKind::Report, true).SetHeight(Book::kLine);
+  Book::options(book.header()).suppress = Book::options(book.footer()).suppress = true;
+}
+
 }  // namespace
 
 TEST_CASE("Sections fill pages of five lines as their options say") {
@@ -59,8 +65,7 @@ TEST_CASE("Sections fill pages of five lines as their options say") {
        "A a1 a2 a3 | /A | B b1 b2 b3 b4 | /B C c1 /C"},
       {"nor a section that is longer than a page, which begins below the white space",
        [](Book& b) {
-         b.section(AreaKind::Report, true).SetHeight(Book::kLine);
-         Book::options(b.header()).suppress = Book::options(b.footer()).suppress = true;
+         showDetailsBelowSpace(b);
          b.show(b.details(), "'5th'").SetTop(4 * Book::kLine);
          b.show(b.details(), "'6th'").SetTop(5 * Book::kLine);
          b.details().SetHeight(6 * Book::kLine);
@@ -69,19 +74,16 @@ TEST_CASE("Sections fill pages of five lines as their options say") {
        "6th | c1 5th | 6th"},
       {"nor one that is longer, and begins with an object that needs the whole page",
        [](Book& b) {
-         b.section(AreaKind::Report, true).SetHeight(Book::kLine);
-         Book::options(b.header()).suppress = Book::options(b.footer()).suppress = true;
+         showDetailsBelowSpace(b);
          b.show(b.details(), "'tall'").SetHeight(5 * Book::kLine);
          b.show(b.details(), "'6th'").SetTop(5 * Book::kLine);
          b.details().SetHeight(6 * Book::kLine);
        },
-       "a1 tall | 6th | a2 tall | 6th | a3 tall | 6th | b1 tall | 6th | b2 tall | 6th | b3 tall | 6th | b4 "
-       "tall | "
-       "6th | c1 tall | 6th"},
+       "a1 tall | 6th | a2 tall | 6th | a3 tall | 6th | b1 tall | 6th | b2 tall | 6th | b3 tall | 6th | "
+       "b4 tall | 6th | c1 tall | 6th"},
       {"nor one that needs the whole page, to which the white space gives way",
        [](Book& b) {
-         b.section(AreaKind::Report, true).SetHeight(Book::kLine);
-         Book::options(b.header()).suppress = Book::options(b.footer()).suppress = true;
+         showDetailsBelowSpace(b);
          b.details().SetHeight(5 * Book::kLine);
        },
        "a1 | a2 | a3 | b1 | b2 | b3 | b4 | c1"},
