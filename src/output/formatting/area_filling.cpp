@@ -391,9 +391,14 @@ ErrorCode PFPageBuilder::formatFixedSection(RDSection& section, int32_t& footerR
   }
 
   // The page keeps room for its footer as designed, so each section of that has its own height at least.
-  const int32_t available =
-      footer ? std::max(footerRoom, section.GetHeight())
-             : page_->GetAvailableSpace(section, options->underlaySection, reader_->GetRecordNumber()).cy;
+  const auto roomOnPage = [&] {
+    return page_->GetAvailableSpace(section, options->underlaySection, reader_->GetRecordNumber()).cy;
+  };
+  int32_t available = footer ? std::max(footerRoom, section.GetHeight()) : roomOnPage();
+  if (section.GetHeight() > available && !page_->HasBodyBefore()) {  // White space above it gives way.
+    page_->CutSpaceAbove(section.GetHeight() - available);
+    available = roomOnPage();
+  }
   SectionResult result;
   if (auto e = pass_.Run({section, *reader_, record_, options, available, Overflow::Cut, mode_}, result))
     return e;

@@ -81,6 +81,12 @@ TEST_CASE("Sections fill pages of five lines as their options say") {
        },
        "a1 tall | 6th | a2 tall | 6th | a3 tall | 6th | b1 tall | 6th | b2 tall | 6th | b3 tall | 6th | "
        "b4 tall | 6th | c1 tall | 6th"},
+      {"nor a page header, for which the white space leaves no room",
+       [](Book& b) {
+         b.show(b.pageHeader(), "'^'");
+         b.section(AreaKind::Report, true).SetHeight(5 * Book::kLine);
+       },
+       "^ A | ^ a1 a2 a3 /A | ^ B b1 b2 b3 | ^ b4 /B C c1 | ^ /C"},
       {"nor one that needs the whole page, to which the white space gives way",
        [](Book& b) {
          showDetailsBelowSpace(b);
