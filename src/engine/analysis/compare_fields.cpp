@@ -69,10 +69,6 @@ void DSReportAnalysis::compareColumns(Run& run) const {
                         hasFailedToRead(*columns_);
   if (needsAll && !(AreAllUsed(databaseFields_) && AreAllUsed(sqlExpressions_)))
     run.changes.Add(Change::ReadFields);
-  // The server has formed its groups by how texts compared then.
-  if (!coversDetails_ && columns_->text != text_ &&
-      run.textOrder.HasAnyOf({Change::Groups, Change::Summaries}))
-    run.changes.Add(Change::ReadFields);
 }
 
 std::vector<std::string> DSReportAnalysis::tablesInUse(const RecordColumns& records) const {
@@ -241,7 +237,7 @@ ErrorCode DSReportAnalysis::GetResult(bool& savedDataNeedRefresh) {
   return guarded([&] {
     RDFormulaFieldDefinition* selection = report_->GetRecordSelectionFormula();
     savedDataNeedRefresh = renewSelection(selection, recordSelection_);
-    if (selection && text_ != report_->GetDefinition().GetStringCompare()) {
+    if (selection && text_ && text_ != report_->GetDefinition().GetStringCompare()) {
       FieldCollector fields;
       selection->EnumerateFields(fields, {});
       savedDataNeedRefresh |= std::ranges::any_of(fields, &RDFieldDefinition::IsStringSensitive);

@@ -30,7 +30,6 @@ void DSReportAnalysis::setColumnsAside() {
   databaseFields_.clear();
   sqlExpressions_.clear();
   columns_ = std::make_shared<RecordColumns>();
-  columns_->text = text_;
   columns_->tables = tableNames_ = tablesInUse(*columns_);
 }
 

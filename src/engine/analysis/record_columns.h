@@ -8,7 +8,6 @@
 #include "engine/analysis/items/association_item.h"
 #include "engine/analysis/layout_numbers.h"
 #include "report/saved/record_layout.h"
-#include "values/value_order.h"
 
 namespace vr {
 
@@ -17,7 +16,6 @@ struct RecordColumns {
   // Tables to which the records of a report's file were joined, though no column in use is theirs. They go on
   // counting as used: otherwise a selection that does without them would make the file's records useless.
   std::vector<std::string> tablesOfFile;
-  StringCompare text = nullptr;  // how texts compared for the server that formed the groups
   bool hasFailed = false;  // A read in this layout, perhaps for a column that the report uses no more.
 
   // ---- Empty while the analysis has them itself

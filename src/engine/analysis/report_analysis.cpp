@@ -24,7 +24,6 @@ DSReportAnalysis::DSReportAnalysis(RDFormattedReport& report)
       runBefore_(run_),
       text_(report.GetDefinition().GetStringCompare()),
       columns_(std::make_shared<RecordColumns>()) {
-  columns_->text = text_;
   if (const auto* filter = report.GetDefinition().GetSupplementarySelectionFormula())
     filterText_ = filter->GetFormulaText();
 }

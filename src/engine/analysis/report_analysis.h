@@ -188,8 +188,8 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   uint32_t run_, runBefore_;
   TextOrder textOrder_;  // of the records: see followTextOrder
   Changes changes_;
-  Changes unapplied_;                                      // found by runs that have failed
-  StringCompare text_;                                     // how the last run compared texts
+  Changes unapplied_;   // found by runs that have failed
+  StringCompare text_;  // how the last run compared texts; null: not known of the records of a file
   std::unordered_set<const RDFieldDefinition*> deferred_;  // formulas that wait for printing; see GetLevelOf
 
   LayoutNumbers layout_;

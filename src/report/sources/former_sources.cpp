@@ -46,15 +46,22 @@ ErrorCode restoreParameters(RDReportDocument& report, const std::string& bytes, 
   return 0;
 }
 
-// Answers a line for each group down to the last level: the name of its field, a blank, and its condition.
-// They are sorted, because the records of a server serve the same groups in any order.
+// Stands before the description of what a server has done with texts, where letter case counts.
+std::string_view caseMark(const RDReportDefinition& report, bool comparesTexts) {
+  return comparesTexts && !report.IsCaseInsensitiveCompare() ? "=" : "";
+}
+
+// Answers a line for each group down to the last level: its case mark, the name of its field, a blank, and
+// its condition. They are sorted, because the records of a server serve the same groups in any order.
 std::string describeGroups(const RDReportDefinition& report, uint16_t lastLevel) {
   std::vector<std::string> groups;
   for (uint16_t n = 0; const RDGroupAreaPair* group = n < lastLevel ? report.GetGroupAreaPair(n) : nullptr;
        ++n) {
     const RDGroupOptions& options = group->GetGroupOptions();
     const RDFieldDefinition* field = options.GetConditionField();
-    groups.push_back((field ? field->GetName() : "") + " " + std::to_string(options.GetCondition()) + "\n");
+    std::string line(caseMark(report, field && IsStringOrMemoType(field->GetValueType())));
+    if (field) line += field->GetName();
+    groups.push_back(line + " " + std::to_string(options.GetCondition()) + "\n");
   }
   std::ranges::sort(groups);
   std::string all;
@@ -82,18 +89,22 @@ void DSDataSourceManager::OnLinksChanged(const std::string& before, const std::s
   if (former_) former_->othersRead = false;
 }
 
-// The text of the record selection, with those of the formulas on which it rests.
+// The text of the record selection, with those of the formulas on which it rests, and its case mark.
 std::string DSDataSourceManager::selectionText() const {
   RDFormulaFieldDefinition* const selection = definition().GetRecordSelectionFormula();
   if (!selection) return "";
   FieldCollector fields;
   selection->EnumerateFields(fields, {});
   std::vector<std::string> formulas;
+  bool usesTexts = false;
   for (const RDFieldDefinition* field : fields)
-    if (field->IsFormulaField() && field != selection)
+    if (!field->IsFormulaField())
+      usesTexts |= IsStringOrMemoType(field->GetValueType());
+    else if (field != selection)
       formulas.push_back(static_cast<const RDFormulaFieldDefinition*>(field)->GetFormulaText());
   std::ranges::sort(formulas);
-  std::string all = selection->GetFormulaText();
+  std::string all(caseMark(definition(), usesTexts));
+  all += selection->GetFormulaText();
   for (const std::string& formula : formulas) all += "\n" + formula;
   return all;
 }
@@ -115,16 +126,17 @@ std::string DSDataSourceManager::groupsText() const {
   return describeGroups(definition(), ranges_.empty() ? detailLevel() : ranges_.front().last);
 }
 
-// Answers each total that the report uses as its field and operation. The level does not count: totals of
-// outer groups are computed from those of the inner ones, which a server delivers. Summaries that only the
-// formatted reports use (AddMissingSummaries) are left out.
+// Answers each total that the report uses as its case mark, field and operation. The level does not count:
+// totals of outer groups are computed from those of the inner ones, which a server delivers. Summaries that
+// only the formatted reports use (AddMissingSummaries) are left out.
 std::vector<std::string> DSDataSourceManager::totalsInUse() const {
   std::vector<std::string> totals;
   for (const RDFieldDefinition* field : definition().GetFieldManager().GetFields(FieldKind::Summary)) {
     const auto& summary = static_cast<const RDSummaryFieldDefinition&>(*field);
     const SummaryOperands of = summary.GetOperands();
     if (of.field && summary.GetUsesOfReport() > 0)
-      totals.push_back(of.field->GetFormulaName() + " " + std::to_string(of.operation));
+      totals.push_back(std::string(caseMark(definition(), summary.IsStringSensitive())) +
+                       of.field->GetFormulaName() + " " + std::to_string(of.operation));
   }
   std::ranges::sort(totals);
   totals.erase(std::unique(totals.begin(), totals.end()), totals.end());

@@ -702,3 +702,57 @@ TEST_CASE("A server forms its groups anew when letter case counts otherwise") {
       }
     }
 }
+
+TEST_CASE("Groups of a server serve again when letter case counts as it did for them, also from a file") {
+  enum class Saved { Never, BeforeTheChange, AfterTheChange };
+  constexpr struct {
+    const char *group, *selection;
+  } kRestOnTexts[] = {{"goods.country", ""}, {"goods.shelf", "{goods.country} = 'Chile'"}};
+  const auto countsIn = [](KeptGoods& report) {
+    return report.LinkedReport::read({&report.summary(report.field("goods.id"), 1, vrSTCount)});
+  };
+  const auto ignoreCase = [](KeptGoods& report, bool ignores) {
+    report.definition().SetCaseInsensitiveCompare(ignores);
+  };
+  for (const BackEnd backEnd : {BackEnd::Sqlite, BackEnd::Postgres}) {
+    const SampleDatabase shop(backEnd, R"(
+      CREATE TABLE goods(id int, shelf int, country varchar(20));
+      INSERT INTO goods VALUES (1, 10, 'Chile'), (2, 10, 'chile'), (3, 10, 'Peru'), (4, 20, 'chile');)");
+    for (const auto& design : kRestOnTexts)
+      for (const Saved saved : {Saved::Never, Saved::BeforeTheChange, Saved::AfterTheChange})
+        for (const bool ignored : {true, false}) {
+          CAPTURE(int(backEnd));
+          CAPTURE(&design - kRestOnTexts);
+          CAPTURE(int(saved));
+          CAPTURE(ignored);  // when the groups were formed
+          KeptGoods report(shop), other(shop);
+          for (KeptGoods* each : {&report, &other}) {
+            ignoreCase(*each, (each == &report) == ignored);
+            each->definition().SetPerformGroupingOnServer(true);
+            each->definition().GetGroupAreaPair(0)->SetGroupCondition(
+                RDGroupOptions(&each->field(design.group)));
+            each->select(design.selection);
+            each->hideDetails(true);
+            each->LinkedReport::show(each->summary(each->field("goods.id"), 1, vrSTCount), &each->footer(1));
+          }
+          const std::string before = countsIn(report), after = countsIn(other);
+          CHECK(before != after);
+
+          std::optional<KeptGoods> opened;
+          if (saved == Saved::BeforeTheChange) opened.emplace(report.save(FileFormat::Current));
+          shop.execute("ALTER TABLE goods RENAME TO gone");
+          ignoreCase(opened ? *opened : report, !ignored);
+          if (saved == Saved::AfterTheChange) opened.emplace(report.save(FileFormat::Current));
+          KeptGoods& shown = opened ? *opened : report;
+          for (int attempt = 0; attempt < 2; ++attempt) {
+            CHECK_THROWS(countsIn(shown));
+            ignoreCase(shown, ignored);
+            CHECK(countsIn(shown) == before);
+            ignoreCase(shown, !ignored);
+          }
+          shop.execute("ALTER TABLE gone RENAME TO goods");
+          CHECK(countsIn(shown) == after);
+          DialogScript::failures();  // The driver's own messages.
+        }
+  }
+}

@@ -162,6 +162,7 @@ void DSReportAnalysis::attachSelections() {
 
 void DSReportAnalysis::ForgetSelection() {
   if (recordSelection_) recordSelection_->compiledCopy = {};
+  text_ = nullptr;
 }
 
 ErrorCode DSReportAnalysis::transferRecords(FieldSink& sink) {
