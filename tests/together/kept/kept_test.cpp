@@ -31,7 +31,7 @@ class Series {
                             kFirstWithAnyTotals = 300'000, kFirstWithOpenedGroups = 400'000,
                             kFirstWithParameters = 500'000, kFirstWithAnyParts = 600'000,
                             kFirstWithLostFiles = 700'000, kFirstWithFaults = 900'000,
-                            kFirstOnServer = 1'000'000;
+                            kFirstOnServer = 1'000'000, kFirstWithKinds = 1'100'000;
   Series(const Application& application, uint32_t seed, bool tells)
       : application_(application),
         seed_(seed),
@@ -42,6 +42,7 @@ class Series {
     if (!chance_.oneIn(2)) return;
     StockDesign now = design_;
     now.hidesDetails = now.serverGroups = true;
+    if (seed >= kFirstWithKinds) now.groups = {"kind", "shelf"};
     change(now);
   }
 
@@ -109,12 +110,15 @@ class Series {
     const auto usesBox = [](const StockDesign& design) {
       return design.crossTab || std::ranges::count(design.groups, "box");
     };
+    const auto usesKind = [](const StockDesign& design) {
+      return std::ranges::count(design.groups, "kind") > 0;
+    };
     // Another value of a parameter takes another reading.
     const bool isSelected = (!kept_->selection && design_.selection < kSelectionsWithoutParameter) ||
                             (design_.selection == kept_->selection && design_.least == kept_->least);
     return !(kept_->hidesDetails && kept_->serverGroups) && isSelected && design_.rooms == kept_->rooms &&
            design_.linksRoom == kept_->linksRoom && (usesBox(*kept_) || !usesBox(design_)) &&
-           (kept_->tree || !design_.tree);
+           (usesKind(*kept_) || !usesKind(design_)) && (kept_->tree || !design_.tree);
   }
   // Few records come at once. Those of a report without a selection were there.
   void noteWhetherAllCame() {
@@ -179,6 +183,9 @@ class Series {
     hasProgramSelected_ |= now.selection != design_.selection;
     design_ = now;
   }
+  static bool isOnServer(uint32_t seed) {
+    return seed >= kFirstOnServer && (seed < kFirstWithKinds || seed % 2);
+  }
   uint32_t selections() const {
     return seed_ < kFirstWithParameters ? kSelectionsWithoutParameter : uint32_t(std::size(kSelections));
   }
@@ -191,6 +198,10 @@ class Series {
   }
   void changeAny() {
     StockDesign now = design_;
+    if (seed_ >= kFirstWithKinds && chance_.oneIn(3)) {
+      now.countsCase = !now.countsCase;
+      return change(now);
+    }
     switch (chance_.below(
         since({{0, 7}, {kFirstWithAnyTotals, 9}, {kFirstWithParameters, 11}, {kFirstWithAnyParts, 17}}))) {
       case 11: now.runs = !now.runs; break;
@@ -214,7 +225,9 @@ class Series {
   // One comes or goes. The shelves stay.
   void changeGroups(std::vector<std::string>& groups) {
     const bool isAny = seed_ >= kFirstWithAnyGroups;
-    const std::string group = isAny && chance_.oneIn(2) ? "price" : "box";
+    const std::string group = seed_ >= kFirstWithKinds && chance_.oneIn(2) ? "kind"
+                              : isAny && chance_.oneIn(2)                  ? "price"
+                                                                           : "box";
     if (std::erase(groups, group)) return;
     const size_t place = isAny                            ? chance_.below(groups.size() + 1)
                          : seed_ >= kFirstWithBoxesAround ? 0
@@ -379,7 +392,7 @@ class Series {
   Chance chance_;
   const bool tells_;
   const TestFolder folder_{"/dev/shm"};
-  const StockDatabase stock_{seed_ < kFirstOnServer ? BackEnd::Sqlite : BackEnd::Postgres};
+  const StockDatabase stock_{isOnServer(seed_) ? BackEnd::Postgres : BackEnd::Sqlite};
   StockDesign design_;
   const bool losesFile_ = seed_ >= kFirstWithLostFiles && chance_.oneIn(2);  // else its tables
   StockReport shown_;
@@ -397,9 +410,9 @@ class Series {
 
 TEST_CASE("What was read is given up only when its successor is complete") {
   const Application application = Application::create();
-  forEachSeed({1,      32,     1047,   2044,   3017,   3067,    3083,    4006,   6125,   7037,
-               7231,   7278,   9182,   23395,  200262, 500087,  500699,  501008, 610999, 710171,
-               711727, 711873, 840026, 900000, 900302, 1011001, 1011031, 1011045},
+  forEachSeed({1,      32,     1047,   2044,   3017,   3067,    3083,    4006,    6125,    7037,
+               7231,   7278,   9182,   23395,  200262, 500087,  500699,  501008,  610999,  710171,
+               711727, 711873, 840026, 900000, 900302, 1011001, 1011031, 1011045, 1100004, 1103005},
               [&](uint32_t seed) {
                 Series series(application, seed, areSeedsAsked());
                 series.run(14);

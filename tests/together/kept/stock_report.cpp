@@ -35,9 +35,10 @@ using client::Report;
 static constexpr char kDriver[] = "XQSODBC.DLL";
 
 static constexpr char kStock[] = R"(
-  CREATE TABLE goods(id int, shelf int, box int, price int, above int);
+  CREATE TABLE goods(id int, shelf int, box int, price int, above int, kind varchar(9));
   WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 400)
-    INSERT INTO goods SELECT i, i * 7 / 300, i % 3, i * 31 % 17, nullif(i * 7 / 300, 0) / 2 FROM n;
+    INSERT INTO goods SELECT i, i * 7 / 300, i % 3, i * 31 % 17, nullif(i * 7 / 300, 0) / 2,
+      CASE i % 5 WHEN 0 THEN 'Red' WHEN 1 THEN 'red' WHEN 2 THEN 'Blue' WHEN 3 THEN 'green' END FROM n;
   CREATE TABLE rooms(room int, size int);
   INSERT INTO rooms VALUES (1, 10), (2, 20), (3, 30), (4, 40))";
 
@@ -75,7 +76,8 @@ std::string StockDesign::text() const {
                                    {alerts, "alert"},
                                    {crossTab, "cross-tab"},
                                    {tree, "tree"},
-                                   {largestOnly, "largest only"}})
+                                   {largestOnly, "largest only"},
+                                   {countsCase, "letter case"}})
     if (isSo) all += std::string(", ") + what;
   return all;
 }
@@ -185,6 +187,7 @@ void StockReport::Change(const StockDesign& before, const StockDesign& now) cons
   if (now.rooms != before.rooms) subreportNamed(report, "Rooms").setRecordSelectionFormula(kRooms[now.rooms]);
   if (now.hidesDetails != before.hidesDetails) report.Areas()["D"].setHideForDrillDown(now.hidesDetails);
   if (now.serverGroups != before.serverGroups) report.setPerformGroupingOnServer(now.serverGroups);
+  if (now.countsCase != before.countsCase) report.setCaseInsensitiveSQLData(!now.countsCase);
   changeGroups(before, now);
   const auto shelf = std::ranges::find(now.groups, "shelf") - now.groups.begin() + 1;
   const client::Area header = report.Areas()["GH" + std::to_string(shelf)];
