@@ -9,6 +9,7 @@
 #include "engine/analysis/report_analysis.h"
 #include "engine/datasources/former_records.h"
 #include "engine/datasources/record_taking.h"
+#include "engine/datasources/server_order.h"
 #include "engine/older/record_reader.h"
 #include "formula/variables/value_set.h"
 #include "report/definition/change.h"
@@ -47,8 +48,12 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   SetAnalysis(&analysis);
   appliedRun_ = analysis.GetRunNumber();
   cancelled_ = stopRequested_ = stopAfterChange_ = false;
-  const SRSavedRecords* records = copied_ ? copied_.get() : saved_.get();
-  const bool needsOriginalOrder = !request.keepRecords && records && lackOrder(*records);
+  if (changes.HasAnyChange())
+    for (ServerOrder* order : {serverOrder_.get(), former_ ? former_->serverOrder.get() : nullptr})
+      if (order) order->isAccepted = false;
+  SRSavedRecords* records = copied_ ? copied_.get() : saved_.get();
+  const bool needsOriginalOrder =
+      !request.keepRecords && HasUsableRecords() && records && lackOrder(*records, serverOrder_.get());
   if (auto e = startJob()) return e;
   // A formula may fail for the parameter values of some data sources only. They fail when they are shown, or
   // where the values of all are to be stored.
@@ -196,12 +201,17 @@ bool DSDataSource::comeSorted() const {
   return state_.keepsOrder && !reportAnalysis().GetSortKeys().empty() && !numbersGroups();
 }
 
-// Groups in original order need that of the database, and so do formulas that count while records are read.
-// Records that the server has sorted have lost it. Such formulas and cross-tabs take those of a file as they
-// are: the database may be out of reach.
-bool DSDataSource::lackOrder(const SRSavedRecords& records) const {
-  return records.IsSortedByServer() &&
-         (numbersGroups() || (!records.IsFromFile() && NeedsOrderOfDatabase(GetFormattedReport())));
+// Groups in original order need that of the database, and so do formulas that count while records are read,
+// and records that the report's own order leaves equal. Those that the server has sorted have lost it. Only
+// such groups are worth a failure where the database is out of reach. All others take the records as they lie
+// then, and always those of a file.
+bool DSDataSource::lackOrder(SRSavedRecords& records, ServerOrder* order) {
+  if (!records.IsSortedByServer()) return false;
+  if (numbersGroups()) return true;
+  if (!order || order->isAccepted) return false;
+  return NeedsOrderOfDatabase(GetFormattedReport()) ||
+         (reportAnalysis().CoversDetails() &&
+          ShowsServerOrder(*order, records, *this, reportAnalysis().GetSortKeys()));
 }
 
 void DSDataSource::planReading() {
@@ -257,6 +267,7 @@ void DSDataSource::discardRecords() {
   if (!copied_) {
     columns_ = nullptr;
     selection_ = {};
+    serverOrder_ = nullptr;
     dataDateTime_ = {};
   }
   if (sharesRecords()) saved_ = nullptr;

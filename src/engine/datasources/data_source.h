@@ -35,6 +35,7 @@ class DSReportAnalysis;
 class SROldFormatRecordReader;
 struct RecordColumns;
 struct RecordTaking;
+struct ServerOrder;
 
 // Subreports may need thousands of data sources, so they lie in pools with blocks of 8 KB.
 class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> {
@@ -139,7 +140,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   bool numbersGroups() const;
   bool comeInFinalOrder() const;
   bool comeSorted() const;
-  bool lackOrder(const SRSavedRecords&) const;
+  bool lackOrder(SRSavedRecords&, ServerOrder*);
   void planReading();
   void findPlainFormulas();
   ErrorCode findTotalsAbove(SuppliedTotals&) const;
@@ -152,6 +153,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   bool lacksSelected(const std::optional<ReadingSelection>& readBy) const;
   void setRecordsAside();
   void takeFormerRecords(const AnalysisRequest&);  // Does nothing while they lack something.
+  bool takeFormerOrder();
   ErrorCode readOlderRecords();
 
   // ---- reading.cpp
@@ -169,6 +171,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   ErrorCode openQuery();
   ErrorCode openFeed();
   ErrorCode beginReading();
+  ErrorCode readFeedOrTakeFormer(const Goal&);
   ErrorCode readFeed(const Goal&);
   ErrorCode readNext(const RecordTaking&, uint32_t mostFetched, bool& ended);
   ErrorCode fetchRecord(bool& got);
@@ -256,6 +259,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   // By which they were read. Nothing where it has left out none, and for those that came with the report's
   // file: another selection only chooses among them.
   std::optional<ReadingSelection> selection_;
+  std::shared_ptr<ServerOrder> serverOrder_;  // Null if no server has sorted them, and for those of a file.
   Ref<SRSavedRecords> copied_;  // all records, while the others are a copy of those that are selected
   // Whether these are selected already, and which; null for all. To select them again in a later month would
   // lose some.

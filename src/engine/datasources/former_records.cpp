@@ -2,6 +2,7 @@
 
 #include "engine/analysis/report_analysis.h"
 #include "engine/datasources/older_record_mover.h"
+#include "engine/datasources/server_order.h"
 #include "report/definition/formatted_report.h"
 
 namespace vr {
@@ -12,9 +13,9 @@ void DSDataSource::setRecordsAside() {
   if (state_.isCutShort && former_) return;  // The former ones may be all.
   if (!reportAnalysis().CoversDetails() && columns_ != reportAnalysis().GetColumns()) return;
   former_.reset(new FormerRecords{std::exchange(saved_, nullptr), std::exchange(columns_, nullptr),
-                                  std::exchange(selection_, {}), beforeReading_->record,
-                                  beforeReading_->memos, dataDateTime_, state_.discardsOthers,
-                                  state_.isCutShort});
+                                  std::exchange(selection_, {}), std::exchange(serverOrder_, nullptr),
+                                  beforeReading_->record, beforeReading_->memos, dataDateTime_,
+                                  state_.discardsOthers, state_.isCutShort});
 }
 
 // Whether the report selects records now that were left out when these were read.
@@ -31,11 +32,13 @@ bool DSDataSource::HasRecordsIn(const RecordColumns& columns) const {
 void DSDataSource::takeFormerRecords(const AnalysisRequest& request) {
   if (!former_ || former_->columns != reportAnalysis().GetColumns()) return;
   if (!request.keepRecords && lacksSelected(former_->selection)) return;
-  if (!request.keepRecords && lackOrder(*former_->records)) return;
+  if (!request.keepRecords && lackOrder(*former_->records, former_->serverOrder.get())) return;
   const std::unique_ptr<FormerRecords> former = std::move(former_);
+  discardRecords();  // There may be some of a reading that has failed.
   saved_ = former->records;
   columns_ = former->columns;
   selection_ = former->selection;
+  serverOrder_ = former->serverOrder;
   beforeReading_->record = former->constants;
   beforeReading_->memos = former->constantMemos;
   beforeReading_->ClearValues();
@@ -44,6 +47,15 @@ void DSDataSource::takeFormerRecords(const AnalysisRequest& request) {
   state_.discardsOthers = former->discardsOthers;
   state_.isCutShort = former->isCutShort;
   keepRecords(Changes::All(), request.direct);
+}
+
+// When others cannot be read. Answers whether the former ones lack nothing but the order of the database.
+bool DSDataSource::takeFormerOrder() {
+  if (!former_ || !former_->serverOrder) return false;
+  former_->serverOrder->isAccepted = true;
+  takeFormerRecords({});
+  if (state_.holdsRecords) planReading();
+  return state_.holdsRecords;
 }
 
 // All that an older report was saved with become former records, before anybody selects among them: the
@@ -74,6 +86,7 @@ ErrorCode DSDataSource::readOlderRecords() {
   former_.reset(new FormerRecords{read,
                                   reportAnalysis().GetColumns(),
                                   {},
+                                  /*serverOrder=*/nullptr,
                                   beforeReading_->record,
                                   beforeReading_->memos,
                                   older_->GetReadingMoment(),

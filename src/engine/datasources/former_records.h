@@ -10,6 +10,7 @@ struct DSDataSource::FormerRecords {
   Ref<SRSavedRecords> records;
   std::shared_ptr<RecordColumns> columns;
   std::optional<ReadingSelection> selection;
+  std::shared_ptr<ServerOrder> serverOrder;
   RecordBytes constants;  // the columns that were known before reading
   std::vector<DSMemoValueBuffer> constantMemos;
   DateTime dataDateTime;

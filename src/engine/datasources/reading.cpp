@@ -7,6 +7,7 @@
 #include "engine/datasources/query_feed.h"
 #include "engine/datasources/record_taking.h"
 #include "engine/datasources/saved_feed.h"
+#include "engine/datasources/server_order.h"
 #include "formula/variables/value_set.h"
 #include "framework/base/progress_listener.h"
 #include "platform/system/thread.h"
@@ -133,7 +134,7 @@ ErrorCode DSDataSource::readRecords(const Goal& goal) {
       if (auto e = GetDataSourceManager()->PositionDrillDownSource(*this)) return e;
     const bool reads = !state_.holdsRecords;  // Shared records come with the variables of their data source.
     if (reads)
-      if (auto e = readFeed(goal)) return e;
+      if (auto e = readFeedOrTakeFormer(goal)) return e;
     if (!alive) return QMSetError(error::userCancelled);
     if (reads && finalVariables_ && !state_.allFirst)
       keepReadingVariables(GetDocument()->GetFormulaInterface()->GetVariableManager(), *variables_,
@@ -251,9 +252,24 @@ ErrorCode DSDataSource::beginReading() {
   saved_->SetSortFields(reportAnalysis().GetSortKeys(), /*propagate=*/false);
   saved_->SetUnsorted(inOrder);
   saved_->SetSortedByServer(copied_ ? copied_->IsSortedByServer() : comeSorted());
+  if (!copied_ && comeSorted())
+    serverOrder_ = std::make_shared<ServerOrder>(ServerOrder{.keys = reportAnalysis().GetSortKeys()});
 
   if (auto e = resetFormulas()) return e;
   return createTotaller(inOrder);
+}
+
+// Where only the order of the database is wanted, and the database is out of reach, the records that are
+// there serve on. Once somebody has seen some of the new ones, that would repeat these, or leave out others.
+ErrorCode DSDataSource::readFeedOrTakeFormer(const Goal& goal) {
+  const bool begins = !feed_;
+  const DataSourceWatch alive(this);
+  const ErrorCode failure = readFeed(goal);
+  if (!failure || !alive || !begins || cancelled_ || stopAfterChange_) return failure;
+  const QMErrorInfoPtr cause = QMMakeCurrentError(failure);
+  if (!takeFormerOrder()) return QMSetCurrentError(cause);
+  QMClearError();
+  return 0;
 }
 
 ErrorCode DSDataSource::readFeed(const Goal& goal) {

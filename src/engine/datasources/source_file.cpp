@@ -377,6 +377,7 @@ void DSDataSource::Attach(DSDataSourceBase& source) {
   beforeReading_->memos = whole->beforeReading_->memos;
   view_.Reset();
   columns_ = whole->columns_;
+  serverOrder_ = whole->serverOrder_;
   state_.holdsRecords = true;
   state_.formulasComplete = whole->state_.formulasComplete;
   state_.viewComplete = state_.indexComplete = false;

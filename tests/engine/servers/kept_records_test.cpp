@@ -139,6 +139,21 @@ TEST_CASE("A formula counts records as the database has them, but those of a fil
   }
 }
 
+TEST_CASE("Records of a file need no database for the order that a removed group leaves them") {
+  for (BackEnd backEnd : kBackEnds) {
+    CAPTURE(int(backEnd));
+    const SampleDatabase shop(backEnd, kPrices);
+    KeptGoods report(shop);
+    report.read();
+    KeptGoods opened(report.save(FileFormat::Current));
+    shop.execute("INSERT INTO goods VALUES (5, 10, 9)");
+    for (KeptGoods* each : {&opened, &report})
+      each->definition().DeleteGroupAreaPair(*each->definition().GetGroupAreaPair(0), /*deleteIt=*/true);
+    CHECK(opened.read() == "200 100 300 400 ");
+    CHECK(report.read() == "100 200 300 400 500 ");
+  }
+}
+
 TEST_CASE("Records that a server could not group are kept in the file, and need no database") {
   for (const char* selection : {"Length({goods.name}) > 1", ""}) {
     CAPTURE(std::string(selection));
