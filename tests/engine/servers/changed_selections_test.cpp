@@ -30,8 +30,12 @@ constexpr const char* kSelections[] = {
     "Length ({goods.name}) = 4",
 };
 
+// Some leave records equal, which then come as their table has them.
+constexpr const char* kSorts[] = {"goods.id", "", "goods.price", "goods.name", "goods.stock"};
+
 struct Wish {
   uint32_t selection = 0, limit = 0, day = 0;  // The report is printed on this day of a month, or today.
+  uint32_t sort = 0;
   bool ignoresCase = true, hidesDetails = false, serverGroups = false, serverHelps = true;
   auto operator<=>(const Wish&) const = default;
 };
@@ -40,7 +44,6 @@ struct ChangedReport : GoodsReport {
   explicit ChangedReport(BackEnd backEnd) : GoodsReport(backEnd) {
     addFormula("Limit", "0");
     addFormula("Much", "{goods.price} > {@Limit}");
-    sortBy("goods.id");
     addGroup(field("goods.country"));
     show(summary(field("goods.price"), 1), &footer(1));
     show(summary(field("goods.id"), 0, vrSTCount), &footer(0));
@@ -50,6 +53,8 @@ struct ChangedReport : GoodsReport {
                             /*fixed=*/wish.day > 0);
     static_cast<RDFormulaFieldDefinition&>(field("@Limit")).SetFormulaText(std::to_string(wish.limit));
     select(kSelections[wish.selection]);
+    definition().RemoveRecordSortField(0);
+    if (*kSorts[wish.sort]) sortBy(kSorts[wish.sort]);
     definition().SetCaseInsensitiveCompare(wish.ignoresCase);
     definition().SetPerformGroupingOnServer(wish.serverGroups);
     database().options().useIndexForSpeed = wish.serverHelps;
@@ -77,7 +82,7 @@ TEST_CASE("A changed report shows the records that a new one reads, whatever it 
         Wish wish;
         std::string selections;
         for (int changes = 0; changes < 20; ++changes) {
-          switch (below(7)) {
+          switch (below(8)) {
             case 0: wish.limit = 6 * below(3); break;
             case 1:
             case 6: wish.day = 3 * below(4); break;
@@ -85,9 +90,11 @@ TEST_CASE("A changed report shows the records that a new one reads, whatever it 
             case 3: wish.hidesDetails = below(2); break;
             case 4: wish.serverGroups = below(2); break;
             case 5: wish.serverHelps = below(2); break;
+            case 7: wish.sort = below(std::size(kSorts)); break;
           }
           if (below(2)) wish.selection = below(std::size(kSelections));
-          selections += std::string(kSelections[wish.selection]) + " on " + std::to_string(wish.day) + "\n";
+          selections += std::string(kSelections[wish.selection]) + " on " + std::to_string(wish.day) +
+                        " by " + kSorts[wish.sort] + "\n";
           CAPTURE(selections);
           const auto [known, isNew] = expected.try_emplace(wish);
           if (isNew) known->second = ChangedReport(backEnd).pagesFor(wish);
