@@ -47,7 +47,6 @@ class SRSavedRecords : public QMObject, public RefCounted, public Pooled<SRSaved
   // them. It goes with the records into their file, and back.
   bool IsSortedByServer() const { return carried_.sortedByServer; }
   void SetSortedByServer(bool sorted) { carried_.sortedByServer = sorted; }
-  bool IsFromFile() const { return carried_.isFromFile; }  // and not read since then
   // With `propagate`, the set becomes unsorted if there are no fields, and sorted otherwise.
   void SetSortFields(SortFieldList, bool propagate);
   const SortFieldList& GetSortFields() const { return order_.GetFields(); }
@@ -163,7 +162,6 @@ class SRSavedRecords : public QMObject, public RefCounted, public Pooled<SRSaved
   bool loaded_ = true, currentPageSorted_ = true;
   uint16_t version_ = kNewVersion;
   struct Carried {  // read from a file, and written again
-    bool isFromFile = false;
     int16_t reservedA = 0, sortedByServer = 0;
     uint16_t reservedC = 0;
     bool irregularPages = false;  // until the pages are there to tell

@@ -132,7 +132,6 @@ ErrorCode SRSavedRecords::attachPieces(SavedPieces& places) {
 
 ErrorCode SRSavedRecords::LoadTSLV(QMTSLVStream& stream) {
   if (auto e = ResetSavedRecords({})) return e;
-  carried_.isFromFile = true;
   version_ = stream.SaveFormat;
   FieldSink sink(stream, false);
   sink.stopTag = kEndOfSavedRecords;
@@ -166,7 +165,6 @@ ErrorCode SRSavedRecords::SerializeEx(QMArchive& archive) {
     if (archive.IsStoring()) return QMSetError(error::notSupported);
     if (auto e = archive.ReadVersion({kArchiveVersion})) return e;
     if (auto e = ResetSavedRecords({})) return e;
-    carried_.isFromFile = true;
     FieldSink sink(archive);
     SavedPieces places;
     if (auto e = TransferValues(sink, As::Word, shape_.recordLength, shape_.formulaLength, shape_.memoFields,
