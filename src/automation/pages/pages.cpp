@@ -47,8 +47,10 @@ Result<Variant> CMPage::RenderHTML(Idle, bool links, VRHTMLPageStyle style, VRHT
   if (!isKnownValue(style)) return E_INVALIDARG;
   if (toolbar < vrToolbarRefreshButton || toolbar > kAllTools) return E_INVALIDARG;
   const ViewContext& view = generator_->view();
+  PrintExportJob& job = jobOf(*this);
+  job.pageOptions = PageOptionsFor(job.pageOptions);
   std::string page;
-  const HRESULT status = jobOf(*this).RenderPageToFile(view, uint32_t(number_), page, IPage::iid);
+  const HRESULT status = job.RenderPageToFile(view, uint32_t(number_), page, IPage::iid);
   if (failed(status)) return status;
   PageExportTranslator& translator = generator_->translator();
   return ToHtml(translator, std::move(page), type, [&](const std::string& from, const std::string& to) {

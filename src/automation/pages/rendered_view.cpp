@@ -31,6 +31,13 @@ PrintExportJob::GroupTreeRequest treeRequest(const GroupPathArgument& root, int3
 
 }  // namespace
 
+PFOptionTable PageOptionsFor(const PFOptionTable& chosen) {
+  PFOptionTable options;
+  options.Set(PageOption::ValueFormats, vrAllowComplexFieldFormatting);
+  options.Add(chosen);
+  return options;
+}
+
 Result<Variant> ToHtml(PageExportTranslator& translator, std::string path, VRRenderResultType type,
                        const HtmlConversion& convert) {
   const FileOfCall source(std::move(path));

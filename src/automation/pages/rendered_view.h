@@ -15,6 +15,10 @@ Kept<T> keep(T& object) {
   return Kept<T>(&object);
 }
 
+// The report's options for pages. Where no program has chosen value formats, formatted texts keep their
+// looks.
+PFOptionTable PageOptionsFor(const PFOptionTable& chosen);
+
 class RenderedView : public ServedWrapper {
  public:
   explicit RenderedView(RDReportDocument& report) : ServedWrapper(report) {}

@@ -1,12 +1,12 @@
 #include "automation/pages/report_source.h"
 
+#include "automation/pages/rendered_view.h"
 #include "automation/report/job.h"
 #include "engine/datasources/data_source.h"
 #include "model/IVantrelViewerSink.h"
 #include "olap/cubes/cube_info.h"
 #include "olap/grid/olap_grid_definition.h"
 #include "olap/grid/olap_grid_object.h"
-#include "output/content/view_names_api.h"
 #include "platform/window/wait_cursor.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -50,11 +50,12 @@ Status ReportSource::GetPage(int32_t sink, Text view, Text subreport, Text selec
   return run(sink, prompting, Kind::Content, [&](PrintExportJob& job, Variant& bytes) {
     const uint32_t options = IsVariantInteger(valueFormat) ? uint32_t(VariantToLong(valueFormat))
                                                            : uint32_t(vrAllowComplexFieldFormatting);
+    const PFOptionTable ofReport = PageOptionsFor(job.pageOptions);
     job.SetValueFormatOptions(options);
     const HRESULT status =
         job.RenderEPF(shown, selection, uint32_t(page), &bytes, IVantrelReportSourceEx::iid);
-    // The others stay with the report, but who asks for the next page may be unable to read such pictures.
-    job.SetValueFormatOptions(options & ~kExactPictures);
+    // Who asks for the next page may want other formats, or be unable to read such pictures.
+    job.pageOptions = ofReport;
     return status;
   });
 }

@@ -6,6 +6,7 @@
 #include "client/Report.h"
 #include "client/viewer/page_source.h"
 #include "framework/objects/automation_error.h"
+#include "model/IVantrelReportSourceEx.h"
 #include "output/formatting/subreport/customers.h"
 #include "output/print/viewed.h"
 #include "support/charted_report.h"
@@ -178,6 +179,50 @@ TEST_CASE("A browser gets a chart also after a viewer has shown it") {
   client::PageSource(shown.get()).GetPage({}, 1);
   CHECK(html() == before);
   CHECK(engine.ValueFormatOptions() == vrAllowComplexFieldFormatting);
+}
+
+TEST_CASE("Browsers get the bold words of formatted texts, whoever has asked for a page before") {
+  const auto viewerGetsPlainPage = [](Paged<Book>& book) {
+    ComPtr<IVantrelReportSourceEx> source;
+    REQUIRE(book.report.document().ExternalQueryInterface(IVantrelReportSourceEx::iid, source.outVoid()) ==
+            S_OK);
+    const Variant none, plain{int32_t(vrIncludeFieldValues)};
+    REQUIRE(source->GetPage(0, nullptr, nullptr, nullptr, none, 1, plain) == S_OK);
+  };
+  const auto programChoosesPlain = [](Paged<Book>& book) {
+    book.engine.setValueFormatOptions(vrIncludeFieldValues);
+  };
+  const struct {
+    const char* before;
+    std::vector<std::function<void(Paged<Book>&)>> calls;
+    bool isBold;
+  } cases[] = {
+      {"nothing", {}, true},
+      {"a page",
+       {[](Paged<Book>& book) {
+         book.all.Pages()[1].RenderEPF(kBytes);
+       }},
+       true},
+      {"a viewer's page without formats", {viewerGetsPlainPage}, true},
+      {"a program's choice", {programChoosesPlain}, false},
+      {"that, and then a viewer's page", {programChoosesPlain, viewerGetsPlainPage}, false},
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.before);
+    Paged<Book> book(std::vector<std::string>{"a1", "a2"}, "one <b>bold</b> word");
+    RDFieldObject& notes = book.Book::show(book.details(), book.report.field("T.Notes"));
+    notes.SetWidth(4000);
+    RDFieldFormat format = *notes.GetFieldFormat();
+    format.string.edit().textFormat = vrHTMLText;
+    must(notes.SetFieldFormat(format));
+    book.open(5);
+    for (auto& call : c.calls) call(book);
+    const std::string html =
+        bytesOf(book.all.Pages()[1].RenderHTML(false, vrPlainPageStyle, kAllTools, "", kBytes));
+    CAPTURE(html);
+    CHECK(html.find("word") != std::string::npos);
+    CHECK((html.find("700 ") != std::string::npos) == c.isBold);
+  }
 }
 
 TEST_CASE("The options of pages are the report's") {
