@@ -68,7 +68,7 @@ HRESULT PrintExportJob::ParseGroupPath(const VARIANT& argument, GroupPath& path,
 
 HRESULT PrintExportJob::GetPage(const ViewContext& view, uint32_t& page, const GUID& iid) {
   uint32_t wanted = std::exchange(page, 0);
-  return runFor(&view, iid, [&](PageOutputTarget& output, QMDrawContext& measuring) -> ErrorCode {
+  return runSelected(&view, "", iid, [&](PageOutputTarget& output, QMDrawContext& measuring) -> ErrorCode {
     Ref<PFFormattedPage> formatted;
     if (!wanted || wanted >= output.GetPageCountSoFar())
       if (auto e = output.FormatPageToShow(wanted, measuring, formatted)) return e;
@@ -96,7 +96,7 @@ HRESULT PrintExportJob::GetNumberOfPages(uint32_t& count, const GUID& iid) {
 
 HRESULT PrintExportJob::IsMissingTotalPageCount(const ViewContext& view, uint32_t page, int16_t& missing,
                                                 const GUID& iid) {
-  return runFor(&view, iid, [&](PageOutputTarget& output, QMDrawContext& measuring) {
+  return runSelected(&view, "", iid, [&](PageOutputTarget& output, QMDrawContext& measuring) {
     Ref<PFFormattedPage> formatted;
     output.ApplyPlaceHolders(pageOptions);
     const ErrorCode failure = output.FormatPage(page, measuring, formatted);
@@ -199,7 +199,7 @@ HRESULT PrintExportJob::DrillOnGraph(const ViewContext& view, const std::string&
 
 HRESULT PrintExportJob::RenderPageToFile(const ViewContext& view, uint32_t page, std::string& path,
                                          const GUID& iid) {
-  return runFor(&view, iid, [&](PageOutputTarget& output, QMDrawContext& measuring) {
+  return runSelected(&view, "", iid, [&](PageOutputTarget& output, QMDrawContext& measuring) {
     return fillTemporaryFile("epf", path, [&](QMFileBase& file) {
       return output.RenderPageToStream(page, measuring, pageOptions, file);
     });
@@ -220,6 +220,11 @@ HRESULT PrintExportJob::RenderEPF(const ViewContext& view, const std::string& se
 
 HRESULT PrintExportJob::RenderTotallerHTML(const ViewContext* view, const GroupTreeRequest& request,
                                            std::string& path, const GUID& iid) {
+  return renderTotaller(view, /*selection=*/"", request, path, iid);
+}
+
+HRESULT PrintExportJob::renderTotaller(const ViewContext* view, const std::string& selection,
+                                       const GroupTreeRequest& request, std::string& path, const GUID& iid) {
   GroupPath root;
   if (HRESULT status = ParseGroupPath(request.root, root, /*missingAllowed=*/true); status != S_OK)
     return status;
@@ -232,24 +237,19 @@ HRESULT PrintExportJob::RenderTotallerHTML(const ViewContext* view, const GroupT
     if (sizes.GetSize() > GroupPath::kMostLevels) return DISP_E_TYPEMISMATCH;
     for (int32_t i = 0; i < sizes.GetSize(); ++i) window.sizes[i] = sizes[i];
   }
-  return runFor(view, iid,
-                [&](PageOutputTarget& output, QMDrawContext&) {
-                  return fillTemporaryFile("etf", path, [&](QMFileBase& file) {
-                    return output.GetDataSource()->ExportTotaller(window, file);
-                  });
-                },
-                {.read = true});
+  return runSelected(view, selection, iid,
+                     [&](PageOutputTarget& output, QMDrawContext&) {
+                       return fillTemporaryFile("etf", path, [&](QMFileBase& file) {
+                         return output.GetDataSource()->ExportTotaller(window, file);
+                       });
+                     },
+                     {.read = true});
 }
 
 HRESULT PrintExportJob::RenderTotallerETF(const ViewContext& view, const std::string& selection,
                                           const GroupTreeRequest& request, VARIANT* bytes, const GUID& iid) {
-  if (isBusy()) return E_ACCESSDENIED;
-  if (auto e = guarded([&] { return ApplySelectionFormula(selection); })) {
-    SetState(vrPrintingInProgress);  // Clients see a run that fails, as they do with RenderEPF.
-    return finishRun(e, iid);
-  }
   std::string path;
-  return loadAndRemove(RenderTotallerHTML(&view, request, path, iid), path, bytes);
+  return loadAndRemove(renderTotaller(&view, selection, request, path, iid), path, bytes);
 }
 
 HRESULT PrintExportJob::LoadFileIntoVariant(const std::string& path, VARIANT* bytes, VarType type) {

@@ -184,6 +184,8 @@ class PrintExportJob : public QMObject {
   // The same, after the selection was applied.
   HRESULT runSelected(const ViewContext*, const std::string& selection, const GUID& iid, const Work&,
                       RunPreparation = {});
+  HRESULT renderTotaller(const ViewContext*, const std::string& selection, const GroupTreeRequest&,
+                         std::string& path, const GUID& iid);
   ErrorCode MakePageOutput(const ViewContext*, RunPreparation);
   ErrorCode ApplySelectionFormula(const std::string&);
   struct FormulaBefore {

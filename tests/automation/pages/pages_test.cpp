@@ -225,6 +225,27 @@ TEST_CASE("Browsers get the bold words of formatted texts, whoever has asked for
   }
 }
 
+TEST_CASE("Browsers get the report's own records after a viewer has selected others") {
+  Paged<Book> book;
+  book.open(5);
+  ComPtr<IVantrelReportSourceEx> source;
+  REQUIRE(book.report.document().ExternalQueryInterface(IVantrelReportSourceEx::iid, source.outVoid()) ==
+          S_OK);
+  const auto tree = [&] {
+    return bytesOf(book.all.RenderTotallerHTML(wholeReport(), 1, 0, {}, wholeReport(), false, "", kBytes));
+  };
+  const auto lastPage = [&] {
+    return bytesOf(book.all.Pages()[3].RenderHTML(false, vrPlainPageStyle, kAllTools, "", kBytes));
+  };
+  const std::string wholeTree = tree(), wholePage = lastPage();
+  for (const auto& [render, whole] : {std::pair{std::function(tree), wholeTree}, {lastPage, wholePage}}) {
+    const Variant none;
+    const Bstr selection("{T.Item} = 'a1'");
+    REQUIRE(source->GetPage(0, nullptr, nullptr, selection.get(), none, 1, none) == S_OK);
+    CHECK(render() == whole);
+  }
+}
+
 TEST_CASE("The options of pages are the report's") {
   Paged<Book> book;
   book.open(5);
