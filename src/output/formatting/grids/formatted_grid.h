@@ -136,7 +136,7 @@ class PFFormattedGridObject : public PFFormattedObject {
   void SetPosition(Point) override;  // The further pieces keep their distance.
   ErrorCode Format(bool& dropped, const FormatRequest&) override;
   Pieces TakeFurtherPieces() override { return std::exchange(furtherPieces_, {}); }
-  bool WidensPage() const override { return !bands_.columns.empty(); }  // Else it has nothing to show there.
+  bool WidensPage() const override { return showsAnything(); }
   void StandAlone();  // From now on the piece knows nothing of the others, and is as wide as its own columns.
   ErrorCode Split(bool& kept, SplitRequest&) override;
   void FitToContent(QMDrawContext& measuring) override;
@@ -170,7 +170,9 @@ class PFFormattedGridObject : public PFFormattedObject {
   virtual void listLines(std::vector<GridLine>&) const;
   int32_t lineWidth(GridLineKind) const;
   bool isLineDrawn(GridLineKind) const;
-  Rect getBody() const;  // all cells of the piece; empty if it has none
+  // False also for the first piece of a grid that has no room on its sheet. All of it stands on the next one.
+  bool showsAnything() const { return !bands_.rows.empty() && (!bands_.columns.empty() || namesEnd_); }
+  Rect getBody() const;  // all cells of the piece; without a width if it only names the rows
   struct LineEdges {
     int32_t begin, end;
   };
@@ -190,7 +192,8 @@ class PFFormattedGridObject : public PFFormattedObject {
   ErrorCode formatContent(const FormatRequest&);
   ErrorCode formatCells(const FormatRequest&);
   PFFormattedGridObject& addPiece(PFFormattedGridObject& before, int32_t left);
-  int32_t ownWidth() const;  // without the pieces that follow
+  int32_t ownWidth() const;                             // without the pieces that follow
+  void addLastLine(const PFFormattedGridObject& last);  // its room, where lines have no width
   void updateSizes(int32_t room);
   int32_t rowLabelBandWidth() const;
   void continueAt(uint32_t row, FLVariableSnapshot* nextPage);
@@ -233,6 +236,8 @@ class PFFormattedGridObject : public PFFormattedObject {
   std::optional<std::vector<GridLine>> lines_;  // none until they are needed
   Pieces furtherPieces_;                        // until they are taken
   PFFormattedGridObject *nextPiece_ = nullptr, *previousPiece_ = nullptr;
+  int32_t lastLineEnd_ = INT32_MAX;  // where the sheet ends on which the piece does
+  int32_t namesEnd_ = 0;             // of a piece that only names the rows, as no column has room beside them
   bool showsRowLabels_ = true;
 };
 

@@ -117,7 +117,7 @@ ErrorCode PFGridCell::widenObject(size_t i, int32_t wider) {
 }
 
 ErrorCode PFFormattedGridObject::formatContent(const FormatRequest& request) {
-  if (bands_.rows.empty() || bands_.columns.empty()) return 0;
+  if (!showsAnything()) return 0;
   if (auto e = formatCells(request)) return e;
   if (showsRowLabels_)
     if (auto e = GetGridObject().GetStyle().options.indentRowLabels ? makeIndentedHeadings(request)

@@ -90,7 +90,7 @@ void PFFormattedGridObject::listBorder(GridLineKind kind, std::vector<GridLine>&
 }
 
 void PFFormattedGridObject::listLines(std::vector<GridLine>& lines) const {
-  if (getBody().empty()) return;
+  if (!showsAnything()) return;
   for (Axis axis : kAxes) {
     if (!isLineDrawn(kBetweenCells[axis])) continue;
     for (size_t i = 1; i < bands_[axis].size(); ++i) {
@@ -105,7 +105,8 @@ void PFFormattedGridObject::listLines(std::vector<GridLine>& lines) const {
     for (auto& heading : headings_) listHeadingLines(*heading, lines);
   if (showsRowLabels_)
     for (GridLineKind kind : kBordersOfLabels) listBorder(kind, lines);
-  for (GridLineKind kind : kBorders) listBorder(kind, lines);
+  for (GridLineKind kind : kBorders)
+    if (!bands_.columns.empty() || kind == GridLineKind::RowLabelsRight) listBorder(kind, lines);
 
   const Rect body = getBody();
   const int32_t width = lineWidth(GridLineKind::RowLabelsVertical);
@@ -235,8 +236,8 @@ std::vector<const PFFormattedObject*> PFFormattedGridObject::ListObjectsWithin()
 }
 
 void PFFormattedGridObject::DrawContent(QMDrawContext& context, const Rect& clip, Point offset) {
+  if (!showsAnything()) return;
   const Rect body = getBody();
-  if (body.empty()) return;
   const Point at = position_ + offset, origin = GetOrigin();
   const Rect around = widened(clip, kClipMargin);
   // Most pieces stand on other sheets.

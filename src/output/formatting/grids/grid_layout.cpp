@@ -46,7 +46,9 @@ bool PFFormattedGridObject::isLineDrawn(GridLineKind kind) const {
 }
 
 Rect PFFormattedGridObject::getBody() const {
-  if (bands_.rows.empty() || bands_.columns.empty()) return {};
+  if (!showsAnything()) return {};
+  if (bands_.columns.empty())
+    return {namesEnd_, bands_.rows.front().rect.top, namesEnd_, bands_.rows.back().rect.bottom};
   return {bands_.columns.front().rect.left, bands_.rows.front().rect.top, bands_.columns.back().rect.right,
           bands_.rows.back().rect.bottom};
 }
@@ -62,6 +64,7 @@ void PFFormattedGridObject::clear() {
   cellMemory_.release();
   bands_ = {};
   labelColumns_.clear();
+  namesEnd_ = 0;
   lines_.reset();
   furtherPieces_.clear();
   nextPiece_ = nullptr;
@@ -89,7 +92,8 @@ ErrorCode PFFormattedGridObject::format(bool& dropped, const FormatRequest& requ
 
 struct PFFormattedGridObject::PieceStart {
   uint32_t column = 0;
-  int32_t sheet = 0;  // to the right of that on which the grid begins
+  int32_t sheet = 0;     // to the right of that on which the grid begins
+  bool isNamed = false;  // An earlier piece has named the rows.
 };
 
 ErrorCode PFFormattedGridObject::LayoutPieces(bool& dropped, const FormatRequest& request) {
@@ -116,8 +120,8 @@ ErrorCode PFFormattedGridObject::LayoutPieces(bool& dropped, const FormatRequest
   for (std::optional<PieceStart> start = PieceStart{}; start;) {
     start = piece->placeColumns(*start, request);
     piece->alignBands();
-    if (noContent) break;                          // The piece's width does not matter then.
-    if (!piece->bands_.columns.empty() || !start)  // Else all of it stands on the next sheet.
+    if (noContent) break;                  // The piece's width does not matter then.
+    if (piece->showsAnything() || !start)  // Else all of it stands on the next sheet.
       if (auto e = piece->formatContent(request)) return e;
     if (request.reader.CheckCancel()) {
       dropped = true;
@@ -160,29 +164,53 @@ std::optional<PFFormattedGridObject::PieceStart> PFFormattedGridObject::placeCol
     const PieceStart& start, const FormatRequest& request) {
   const GridOptions& options = GetGridObject().GetStyle().options;
   const int32_t between = lineWidth(GridLineKind::CellsVertical);
-  const int32_t behind = std::max(between, lineWidth(GridLineKind::CellsRight));
+  const int32_t border = GetOuterRect().right - GetRect().right;
+  const int32_t behind = std::max(between, lineWidth(GridLineKind::CellsRight)) + border;
   const FurtherSheets further =
       request.furtherSheets.value_or(FurtherSheets{request.rightLimit, request.rightLimit});
   // Only where sheets follow at once do they show a column that is torn between them.
   const bool cuts = (options.keepColumnsTogether || request.furtherSheets) && further.distance > 0;
-  showsRowLabels_ = start.column == 0 || options.repeatRowLabels;
+  const auto endOf = [&](int64_t sheet) {
+    return sheet * further.distance + (sheet ? further.width : request.rightLimit);
+  };
+  showsRowLabels_ = !start.isNamed || options.repeatRowLabels;
   int64_t x = int64_t(GetOrigin().x) + (showsRowLabels_ ? rowLabelBandWidth() : 0);
   int64_t sheet = start.sheet;
+  if (cuts && (sheet || !request.furtherSheets))  // The names may end on a later one.
+    sheet = std::max(sheet, (position_.x + x) / further.distance);
+  std::optional<PieceStart> next;
   for (uint32_t i = start.column; i < values_->GetCount(Axis::Columns); ++i) {
     DSGridNode& column = values_->GetNode(Axis::Columns, i, GridOrder::Display);
     if (IsLineHidden(column)) continue;
     const int32_t width = lengthOf(column) + room_->widerColumns[i];
     const int64_t end = position_.x + x + width + behind;
     if (end > kFarthest) break;
-    if (cuts && end >= sheet * further.distance + (sheet ? further.width : request.rightLimit)) {
-      if (!bands_.columns.empty()) return PieceStart{i, int32_t(sheet + 1)};
-      if (request.furtherSheets && !start.sheet) return PieceStart{.sheet = 1};  // where there is more room
-      sheet = end / further.distance;  // A column that is wider than a sheet goes over several.
+    if (cuts && end >= endOf(sheet)) {
+      if (!bands_.columns.empty()) {
+        next = PieceStart{.column = i, .sheet = int32_t(sheet + 1), .isNamed = true};
+        break;
+      }
+      const int32_t names = showsRowLabels_ ? rowLabelBandWidth() : 0;
+      if (start.isNamed && end - names < endOf(sheet)) {  // Repeated names give way.
+        showsRowLabels_ = false;
+        x -= names;
+      } else if (!start.isNamed && names && position_.x + x < endOf(sheet) &&
+                 kPieceGap + width + behind < further.width) {
+        namesEnd_ = toTwips(x);
+        next = PieceStart{.column = i, .sheet = int32_t(sheet + 1), .isNamed = true};
+        break;
+      } else if (request.furtherSheets && !start.sheet) {
+        return PieceStart{.sheet = 1};  // where there is more room
+      } else {
+        sheet = end / further.distance;  // A column that is wider than a sheet goes over several.
+      }
     }
     bands_.columns.push_back({&column, i, {toTwips(x), 0, toTwips(x + width), 0}});
     x += width + between;
   }
-  return {};
+  if (further.distance > 0)
+    lastLineEnd_ = toTwips(endOf((position_.x + int64_t(ownWidth()) - 1) / further.distance) - border);
+  return next;
 }
 
 // Gives the rows the width of all columns, and the columns the height of all rows.
@@ -229,9 +257,15 @@ void PFFormattedGridObject::StandAlone() {
   if (!nextPiece_ && !previousPiece_) return;
   nextPiece_ = previousPiece_ = nullptr;
   size_.cx = ownWidth();
-  if (!lineWidth(GridLineKind::CellsRight)) size_.cx += kThinLine;
+  addLastLine(*this);
   coverHeading();
   UpdateBounds();
+}
+
+// No sheet follows for such a line alone.
+void PFFormattedGridObject::addLastLine(const PFFormattedGridObject& last) {
+  if (!lineWidth(GridLineKind::CellsRight))
+    size_.cx = std::max(size_.cx, std::min(size_.cx + kThinLine, last.lastLineEnd_ - position_.x));
 }
 
 // Each piece is as wide as all that follows it.
@@ -239,6 +273,7 @@ void PFFormattedGridObject::updateSizes(int32_t room) {
   const Size behind{lineWidth(GridLineKind::CellsRight), lineWidth(GridLineKind::CellsBottom)};
   PFFormattedGridObject* piece = this;
   while (piece->nextPiece_) piece = piece->nextPiece_;
+  const PFFormattedGridObject& last = *piece;
   for (; piece; piece = piece == this ? nullptr : piece->previousPiece_) {
     const Point origin = piece->GetOrigin();
     Size size{piece->ownWidth(), origin.y + GetGridObject().GetColumnLabelBandHeight()};
@@ -251,7 +286,7 @@ void PFFormattedGridObject::updateSizes(int32_t room) {
     piece->size_ = size;
   }
   coverHeading();
-  if (!behind.cx) size_.cx += kThinLine;
+  addLastLine(last);
   if (!behind.cy) size_.cy = std::max(size_.cy, std::min(size_.cy + kThinLine, room));
 }
 

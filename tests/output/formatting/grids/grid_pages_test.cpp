@@ -154,6 +154,65 @@ TEST_CASE_FIXTURE(MadeCrossTab, "a wide grid goes on at the left of the next she
   CHECK(rowOnSheets() == "0: 2024 2025 Total | France Lyon 11 12 13\n");
 }
 
+TEST_CASE_FIXTURE(MadeCrossTab,
+                  "a column that has no room beside the names of the rows stands on the next sheet") {
+  const int32_t names = object->GetRowLabelBandWidth();
+  const int32_t column = definition().GetAt(Axis::Columns, 1)->GetRect().width();
+  REQUIRE(names > column + 500);
+  const struct {
+    int32_t left, sheet;
+    bool repeated;
+    std::string text;  // each piece's first lines, by its sheet
+  } cases[] = {
+      {0, names + 500, false, "0: | France Lyon | Paris\n1: 2024 2025 Total | 11 12 13\n"},
+      {0, names + 500, true, "0: | France Lyon | Paris\n1: 2024 2025 Total | 11 12 13\n"},
+      {0, names + column + 500, true,
+       "0: 2024 | France Lyon 11\n1: 2025 | France Lyon 12\n2: Total | France Lyon 13\n"},
+      {600, names + column + 500, true,
+       "0: | France Lyon | Paris\n1: 2024 | France Lyon 11\n2: 2025 | France Lyon 12\n3: Total | France Lyon "
+       "13\n"},
+      {1000, names + 500, false,
+       "0: 2024 2025 Total | France Lyon 11 12 13\n"},  // The names end on the next one.
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.left);
+    CAPTURE(c.sheet);
+    object->SetPosition({c.left, 0});
+    options().repeatRowLabels = c.repeated;
+    std::string all;
+    Ref<FLVariableSnapshot> state;
+    const Piece first = format(state, {.reader = *reader, .measuring = context, .rightLimit = c.sheet});
+    for (const PFFormattedGridObject* piece = first.get(); piece; piece = piece->GetNextPiece()) {
+      const std::string text = textOf(*piece);
+      if (piece->GetHeadings().empty()) continue;
+      all += std::to_string(piece->GetPosition().x / c.sheet) + ": " +
+             text.substr(0, text.find(" |", text.find(" |") + 1)) + "\n";
+    }
+    CHECK(all == c.text);
+  }
+}
+
+TEST_CASE_FIXTURE(MadeCrossTab, "no sheet has only the line at the end of a grid") {
+  object->SetPosition({0, 0});
+  const int32_t column = definition().GetAt(Axis::Columns, 1)->GetRect().width();
+  for (VRLineStyle border : {vrLSNoLine, vrLSDoubleLine})
+    for (int32_t lineWidth : {0, 20}) {
+      RDAdornmentType around = *object->GetAdornment();
+      around.edit().leftLineStyle = around.edit().rightLineStyle = border;
+      must(object->SetAdornment(around));
+      options().lines.SetLineWidth(GridLineKind::CellsRight, lineWidth);
+      const int32_t least = object->GetRowLabelBandWidth() + column;
+      for (int32_t sheet = least; sheet < least + column + 200; sheet += 7) {
+        CAPTURE(sheet);
+        Ref<FLVariableSnapshot> state;
+        const Piece first = format(state, {.reader = *reader, .measuring = context, .rightLimit = sheet});
+        const PFFormattedGridObject* last = first.get();
+        while (last->GetNextPiece()) last = last->GetNextPiece();
+        CHECK(first->GetOuterRect().right <= (last->GetPosition().x / sheet + 1) * sheet);
+      }
+    }
+}
+
 TEST_CASE("a cross-tab may begin anywhere at the end of a page, and what follows it stands behind it") {
   constexpr int32_t kPage = 12 * Book::kLine;
   for (int32_t top = 900; top < kPage; top += 20) {
