@@ -188,6 +188,7 @@ class PFFormattedGridObject : public PFFormattedObject {
   std::optional<uint32_t> placeRows(uint32_t first, int32_t room);
   // Places the columns that fit on its sheet, and answers where the next piece starts.
   std::optional<PieceStart> placeColumns(const PieceStart&, const FormatRequest&);
+  void widenForNames(int32_t room);
   void alignBands();
   ErrorCode formatContent(const FormatRequest&);
   ErrorCode formatCells(const FormatRequest&);

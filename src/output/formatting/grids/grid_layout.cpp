@@ -208,9 +208,33 @@ std::optional<PFFormattedGridObject::PieceStart> PFFormattedGridObject::placeCol
     bands_.columns.push_back({&column, i, {toTwips(x), 0, toTwips(x + width), 0}});
     x += width + between;
   }
+  if (next || start.isNamed)
+    widenForNames(toTwips(endOf(sheet) - 1 - behind - position_.x - getBody().right));
   if (further.distance > 0)
     lastLineEnd_ = toTwips(endOf((position_.x + int64_t(ownWidth()) - 1) / further.distance) - border);
   return next;
+}
+
+// Of a group that goes on at another sheet, only a narrow column may stand here, below a long name.
+void PFFormattedGridObject::widenForNames(int32_t room) {
+  std::vector<PFGridBand>& columns = bands_.columns;
+  if (columns.empty()) return;
+  for (const DSGridNode* edge : {columns.front().node, columns.back().node})
+    for (const DSGridNode* group = edge; group && room > 0; group = group->GetParent()) {
+      const auto isWithin = [&](const PFGridBand& column) {
+        const DSGridNode* node = column.node;
+        while (node && node != group) node = node->GetParent();
+        return node != nullptr;
+      };
+      const auto first = std::ranges::find_if(columns, isWithin);
+      const auto behind = std::find_if_not(first, columns.end(), isWithin);
+      PFGridBand& last = behind[-1];
+      const int32_t lack = std::min(LackForName(*group, *room_, last.rect.right - first->rect.left), room);
+      last.rect.right += lack;
+      for (auto column = behind; column != columns.end(); ++column)
+        column->rect = column->rect.moved({lack, 0});
+      room -= lack;
+    }
 }
 
 // Gives the rows the width of all columns, and the columns the height of all rows.

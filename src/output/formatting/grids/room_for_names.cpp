@@ -52,6 +52,13 @@ bool beginsWith(std::string_view name, std::string_view above) {
          name[above.size()] == ' ';
 }
 
+Size insetsOf(const RDGridGroup& group, const RDReportObject& object) {
+  const Size margins = group.GetCellMargins(), spacing = group.GetObjectSpacing();
+  const Rect& own = object.contentInsets;
+  return {2 * (margins.cx + spacing.cx) + own.left + own.right,
+          2 * (margins.cy + spacing.cy) + own.top + own.bottom};
+}
+
 class RoomFinder {
  public:
   explicit RoomFinder(DSValueGrid& values)
@@ -106,13 +113,6 @@ class RoomFinder {
     int64_t length = int64_t(grid_.GetGridLineWidth(kBetweenLines[axis])) * int64_t(group.last - group.first);
     for (size_t i = group.first; i <= group.last; ++i) length += lengthOf(axis, i);
     return within32Bits(length);
-  }
-
-  static Size insetsOf(const RDGridGroup& group, const RDReportObject& object) {
-    const Size margins = group.GetCellMargins(), spacing = group.GetObjectSpacing();
-    const Rect& own = object.contentInsets;
-    return {2 * (margins.cx + spacing.cx) + own.left + own.right,
-            2 * (margins.cy + spacing.cy) + own.top + own.bottom};
   }
 
   // The box that a heading has for its text. `across` is its length away from the cells.
@@ -245,6 +245,22 @@ class RoomFinder {
 
 RoomForNames FindRoomForNames(DSValueGrid& values) {
   return RoomFinder(values).Find();
+}
+
+int32_t LackForName(const DSGridNode& column, const RoomForNames& room, int32_t width) {
+  const RDGridObject& grid = column.GetGrid().GetGridObject();
+  if (!ShowsLabels(grid.GetDefinition(), Axis::Columns, column.GetLevel())) return 0;
+  const RDFieldObject& label = *column.GetGroup().GetLabel();
+  Ref<DSDataValue> name;
+  if (isTurned((*label.GetObjectFormat())->rotation) || NameOnPage(column, room, name) || !name) return 0;
+  const FieldType type = typeOf(name->GetField());
+  std::string text;
+  if (textOf(*name, type, label, text)) return 0;
+  const Size insets = insetsOf(column.GetGroup(), label);
+  const int32_t height = MeasureHeadings(grid, Axis::Columns, {}).label[column.GetLevel()];
+  const Size box{std::max(width - insets.cx, 0),
+                 IsStringOrMemoType(type) ? std::max(height - insets.cy, 0) : 0};
+  return WidthForText(text, *label.GetFontColour(), box, kWidestName) - box.cx;
 }
 
 ErrorCode NameOnPage(const DSGridNode& node, const RoomForNames& room, Ref<DSDataValue>& name) {

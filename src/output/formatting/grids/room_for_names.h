@@ -13,6 +13,10 @@ inline constexpr int32_t kWidestName = 2 * 1440;  // twips
 
 RoomForNames FindRoomForNames(DSValueGrid&);
 
+// What the name of a group lacks above columns that are so wide together. On one sheet there may be only some
+// of the group's columns.
+int32_t LackForName(const DSGridNode& column, const RoomForNames&, int32_t width);
+
 // What the label of a row or column shows; null for a null value.
 ErrorCode NameOnPage(const DSGridNode&, const RoomForNames&, Ref<DSDataValue>&);
 

@@ -192,6 +192,28 @@ TEST_CASE_FIXTURE(MadeCrossTab,
   }
 }
 
+TEST_CASE_FIXTURE(MadeCrossTab, "the name of a group is whole on each sheet that has some of its columns") {
+  const RDGroupOptions cities(&report.field("Customers.City"), 0, vrAscendingOrder);
+  must(definition().InsertGroup(Axis::Columns, 2, cities, {}));
+  object->SetPosition({0, 0});
+  object->Layout();
+  const std::string name = "Luxembourg city";
+  fill({"France/Lyon", "France", ""}, {name + "/a", name + "/b", name + "/c", name, ""});
+  const int32_t column = definition().GetAt(Axis::Columns, 2)->GetRect().width();
+  for (int32_t columns : {1, 2, 3}) {
+    CAPTURE(columns);
+    const int32_t sheet = object->GetRowLabelBandWidth() + columns * column + 900;
+    Ref<FLVariableSnapshot> state;
+    const Piece first = format(state, {.reader = *reader, .measuring = context, .rightLimit = sheet});
+    REQUIRE(first->GetNextPiece());
+    for (const PFFormattedGridObject* piece = first.get(); piece; piece = piece->GetNextPiece()) {
+      const int32_t left = piece->GetPosition().x / sheet * sheet;
+      CHECK(piece->GetPosition().x + piece->GetBands(Axis::Columns).back().rect.right < left + sheet);
+      CHECK(textOf(*piece).find("\u2026") == std::string::npos);
+    }
+  }
+}
+
 TEST_CASE_FIXTURE(MadeCrossTab, "no sheet has only the line at the end of a grid") {
   object->SetPosition({0, 0});
   const int32_t column = definition().GetAt(Axis::Columns, 1)->GetRect().width();
