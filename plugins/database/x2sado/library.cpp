@@ -14,9 +14,10 @@ class CommandPart final : public DataSourcePart {
   bool takesConnectText() const override { return true; }
 
   std::optional<FoundTable> find(Connection& connection, const std::string& location, TableKind kind,
+                                 const std::string& knownName,
                                  const SQLTablePrivateInfo* kept) const override {
     if (!kept || kept->kind != kSQLCommandTextData)
-      return DataSourcePart::find(connection, location, kind, kept);
+      return DataSourcePart::find(connection, location, kind, knownName, kept);
     std::string_view text(static_cast<const char*>(kept->data), kept->dataSize);
     if (!text.ends_with('\0')) throw Failure(DriverCode::Failed, textId::sqlBadRequest, {location});
     text.remove_suffix(1);

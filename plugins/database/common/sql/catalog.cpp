@@ -54,17 +54,29 @@ std::optional<Table> findWithoutSchema(std::vector<Table> tables, const std::str
   return table ? std::optional(*table) : std::nullopt;
 }
 
+// Whether a table whose location differs from the wanted one in letter case only is another table. A server
+// with schemas tells such names apart. But people write them as they like, and reports may come from a server
+// that writes both names in another way.
+bool isOtherTable(const Table& table, const std::string& location, const std::string& knownName) {
+  if (table.schema.empty()) return false;
+  if (location.ends_with('.' + table.name)) return table.needsSchema;
+  return !knownName.empty() && location == table.schema + '.' + knownName;
+}
+
 std::optional<Table> findAtLocation(Connection& connection, const std::vector<Table>& tables,
-                                    const std::string& location) {
+                                    const std::string& location, const std::string& knownName) {
   std::string qualifier;  // The last one that was dropped.
   for (std::string rest = location;; rest.erase(0, qualifier.size() + 1)) {
     const auto locate = [&](const Table& table) {
       return locationOf(connection, table);
     };
-    if (const Table* table = findByName(tables, rest, locate)) return *table;
-    // Behind the name of a schema, a table of another schema does not count.
+    if (const Table* table = findByName(tables, rest, locate))
+      return locate(*table) != rest && isOtherTable(*table, rest, knownName) ? std::nullopt
+                                                                             : std::optional(*table);
+    // Behind a qualifier, a table of another schema counts only where its name alone reaches it, and never
+    // behind the name of a schema that exists.
     if (auto table = findWithoutSchema(tables, rest);
-        table && (qualifier.empty() || !connection.isSchema(qualifier)))
+        table && (qualifier.empty() || (!table->needsSchema && !connection.isSchema(qualifier))))
       return table;
     if (rest.find('.') == rest.npos) return {};
     qualifier = rest.substr(0, rest.find('.'));
@@ -324,12 +336,13 @@ std::vector<Table> listTables(Connection& connection, const SQLFetchOptions& opt
   return tables;
 }
 
-std::optional<Table> findTable(Connection& connection, const std::string& location, TableKind kind) {
+std::optional<Table> findTable(Connection& connection, const std::string& location, TableKind kind,
+                               const std::string& knownName) {
   const bool wantsProcedure = kind == TableKind::StoredProcedure;
   for (const bool amongProcedures : {wantsProcedure, !wantsProcedure})
     if (auto found = findAtLocation(
             connection, amongProcedures ? connection.procedures(location) : connection.tables(location),
-            location))
+            location, knownName))
       return found;
   return {};
 }

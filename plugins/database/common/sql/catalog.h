@@ -15,8 +15,11 @@ std::vector<Table> listTables(Connection&, const SQLFetchOptions&);
 // Finds the table at a location. Names may hold dots, so a location is never split: the catalog tells where
 // the name begins. Leading qualifiers that name no schema are dropped. Letter case counts only where it tells
 // two tables apart. Of a table and a stored procedure of one name, it finds the one of this kind: Recurring
-// means the table. Where only one of the two is there, the kind does not matter.
-std::optional<Table> findTable(Connection&, const std::string& location, TableKind = TableKind::Recurring);
+// means the table. Where only one of the two is there, the kind does not matter. `knownName` is the name that
+// the table had when a report described it: one that differs from it in letter case only is another table, on
+// a server that tells them apart.
+std::optional<Table> findTable(Connection&, const std::string& location, TableKind = TableKind::Recurring,
+                               const std::string& knownName = {});
 
 // The column of that name, or else the one whose name differs only in letter case; null when there is none.
 const Column* findColumn(const std::vector<Column>&, const std::string& name);

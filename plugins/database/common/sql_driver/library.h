@@ -26,10 +26,11 @@ class DriverPart {
     Table table;
     std::vector<Column> columns;
   };
-  // What lies at a location; nothing when there is no such table. The last argument is what the report has
-  // stored with the table for its driver, such as the text of a command. It may be null.
+  // What lies at a location; nothing when there is no such table. The name is the one that the report has
+  // stored, and may be empty. The last argument is what the report has stored with the table for its driver,
+  // such as the text of a command. It may be null.
   virtual std::optional<FoundTable> find(Connection&, const std::string& location, TableKind,
-                                         const SQLTablePrivateInfo*) const;
+                                         const std::string& knownName, const SQLTablePrivateInfo*) const;
   // Adds what the catalog does not know of a table.
   virtual void describe(Session&, const Table&, TableDescription&) const {}
   // The session over which a query of these tables is to run, where the rows depend on their descriptions.

@@ -17,16 +17,17 @@ FieldType typeOfTimestamps(const SQLOpenRequest* request, const SQLServerLogOnBl
 }
 
 // The handle is 0 when the location names no table. The message then says so.
-DriverCode openTable(SQLSession session, const char* location, TableKind kind, FieldType timestamps,
+DriverCode openTable(SQLSession session, const SQLOpenTableDesc& wanted, FieldType timestamps,
                      const SQLTablePrivateInfo* privateInfo, SQLDataFile& handle, DriverMessage message) {
   handle = 0;
   return answer(message, [&] {
     driverPart().refresh(sessionOf(session));
     const Transaction transaction(sessionOf(session));
-    auto found = driverPart().find(*transaction, driverText(location), kind, privateInfo);
+    auto found = driverPart().find(*transaction, driverText(wanted.location), wanted.kind,
+                                   driverText(wanted.name), privateInfo);
     if (!found) {
       putDriverText(message, kDriverMessageSize,
-                    formatMessage(textId::sqlNoSuchTable, {driverText(location)}).value_or(""));
+                    formatMessage(textId::sqlNoSuchTable, {driverText(wanted.location)}).value_or(""));
       return;
     }
     handle = reinterpret_cast<SQLDataFile>(
@@ -51,8 +52,9 @@ struct ExtendedInfoBlock : SQLExtendedInfo {
 }  // namespace
 
 std::optional<DriverPart::FoundTable> DriverPart::find(Connection& connection, const std::string& location,
-                                                       TableKind kind, const SQLTablePrivateInfo*) const {
-  std::optional<Table> table = findTable(connection, location, kind);
+                                                       TableKind kind, const std::string& knownName,
+                                                       const SQLTablePrivateInfo*) const {
+  std::optional<Table> table = findTable(connection, location, kind, knownName);
   if (!table) return {};
   std::vector<Column> columns = connection.columns(*table);
   return FoundTable{std::move(*table), std::move(columns)};
@@ -61,8 +63,8 @@ std::optional<DriverPart::FoundTable> DriverPart::find(Connection& connection, c
 VR_DRIVER_ENTRY(sql_entry, SQLOpenTableEx)
 (SQLSession session, SQLServerLogOnBlock* block, SQLOpenTableDesc* table, DriverFlag* recognized,
  SQLDataFile* file, SQLOpenRequest* request, SQLTablePrivateInfo* privateInfo, DriverMessage message) {
-  const DriverCode code = openTable(session, table->location, table->kind, typeOfTimestamps(request, block),
-                                    privateInfo, *file, message);
+  const DriverCode code =
+      openTable(session, *table, typeOfTimestamps(request, block), privateInfo, *file, message);
   *recognized = *file != 0;
   if (*file && request && request->flags & kSQLOpenIgnoreCase)
     tableOf(*file).letterCase = LetterCase::Ignored;
@@ -70,20 +72,22 @@ VR_DRIVER_ENTRY(sql_entry, SQLOpenTableEx)
 }
 
 VR_DRIVER_ENTRY(sql_entry, SQLOpenDataFileIfRecognizedVer19)
-(SQLSession session, SQLServerLogOnBlock* block, const char* location, TableKind kind, const char**,
+(SQLSession session, SQLServerLogOnBlock* block, const char* location, TableKind kind, const char** name,
  DriverFlag* recognized, SQLDataFile* file, DriverMessage message) {
   const DriverCode code =
-      openTable(session, location, kind, typeOfTimestamps(nullptr, block), nullptr, *file, message);
+      openTable(session, {.location = location, .kind = kind, .name = name ? *name : nullptr},
+                typeOfTimestamps(nullptr, block), nullptr, *file, message);
   *recognized = *file != 0;
   return code;
 }
 
 // The choice of an index counts only in a query, which brings it again.
 VR_DRIVER_ENTRY(sql_entry, SQLOpenDataFileAndIndexChoice)
-(SQLSession session, SQLServerLogOnBlock* block, const char* location, const DataFileInfo*, const IndexInfo*,
- SQLDataFile* file, DriverMessage message) {
-  const DriverCode code = openTable(session, location, TableKind::Recurring, typeOfTimestamps(nullptr, block),
-                                    nullptr, *file, message);
+(SQLSession session, SQLServerLogOnBlock* block, const char* location, const DataFileInfo* description,
+ const IndexInfo*, SQLDataFile* file, DriverMessage message) {
+  const DriverCode code =
+      openTable(session, {.location = location, .name = description ? description->name : nullptr},
+                typeOfTimestamps(nullptr, block), nullptr, *file, message);
   return code == DriverCode::Ok && *file == 0 ? DriverCode::FileNotFound : code;
 }
 
