@@ -344,7 +344,10 @@ std::optional<std::string> DBParamDesc::FromReportValue(std::string_view reportV
 
   const Bytes amount = amountText(reportValue, kind);
   if (!amount) return {};
-  if (!type->size && type->kind == FieldType::Number) return terminated(*amount);
+  if (!type->size && type->kind == FieldType::Number) {
+    const bool isWhole = sqlType == SQLDataType::Decimal && columnSize && !decimalDigits;
+    return isWhole ? type->parse(*this, *amount) : terminated(*amount);
+  }
   if (Bytes exact = type->parse(*this, *amount)) return exact;
   // An integer type drops the fraction.
   return type->parse(*this, amount->substr(0, amount->find('.')));

@@ -184,6 +184,29 @@ TEST_CASE("A run asks only for the values of the procedure that came without any
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("A bigint parameter refuses a fraction") {
+  const SampleDatabase server(
+      BackEnd::Postgres,
+      "CREATE FUNCTION same(big bigint) RETURNS TABLE(id bigint) LANGUAGE sql AS 'SELECT $1'");
+  const struct {
+    Variant given;
+    const char* id;  // null: refused
+  } cases[] = {{5'000'000'000.0, "5000000000"}, {"-7", "-7"}, {1.5, nullptr}, {"1.5", nullptr}};
+  for (const auto& [given, id] : cases) {
+    CAPTURE(given.text());
+    const NamedClient infos = made(createParameterValueInfos);
+    give(infos, "big", given);
+    const TestReport report;
+    const ClientTables shop(report.document());
+    const HRESULT status = shop.addProcedure("same", server, infos.get());
+    CHECK((status == S_OK) == (id != nullptr));
+    if (id)
+      CHECK(shop.rows({"same.id"}) == TextRows{{id}});
+    else
+      CHECK(TakeDescription(status) == "DB Error: Invalid parameter values");
+  }
+}
+
 TEST_CASE("The texts of a stored procedure keep 255 letters of any script") {
   const SampleDatabase server(BackEnd::Postgres,
                               "CREATE FUNCTION words() RETURNS TABLE(long text) LANGUAGE sql AS "

@@ -9,12 +9,15 @@
 namespace vr::sql {
 namespace {
 
-// A big integer is a Numeric here, because the engine takes the values of a BigInt for texts.
+// The most digits of a big integer. It is a Decimal without a fraction here, because the engine takes the
+// values of a BigInt for texts.
+constexpr uint32_t kDigitsOfInt64 = 19;
+
 SQLDataType dataTypeOf(ColumnKind kind) {
   switch (kind) {
     case ColumnKind::Int16: return SQLDataType::SmallInt;
     case ColumnKind::Int32: return SQLDataType::Integer;
-    case ColumnKind::Int64:
+    case ColumnKind::Int64: return SQLDataType::Decimal;
     case ColumnKind::Decimal:
     case ColumnKind::Money: return SQLDataType::Numeric;
     case ColumnKind::Real: return SQLDataType::Double;
@@ -72,8 +75,10 @@ Cell cellOfParam(SQLDataType type, const SQLParamValue& value) {
 
 ParamListBlock::ParamListBlock(const Table& procedure) : parameters_(procedure.parameters) {
   for (const Parameter& parameter : parameters_)
-    records_.push_back(
-        {.nullAllowed = 1, .type = dataTypeOf(parameter.kind), .name = parameter.name.c_str()});
+    records_.push_back({.nullAllowed = 1,
+                        .type = dataTypeOf(parameter.kind),
+                        .name = parameter.name.c_str(),
+                        .columnSize = parameter.kind == ColumnKind::Int64 ? kDigitsOfInt64 : 0});
   records = records_.data();
   count = uint16_t(records_.size());
 }
