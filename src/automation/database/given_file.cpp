@@ -15,14 +15,23 @@ static std::string wholePath(const std::string& path) {
   return !path.starts_with('/') && sameFile(path, whole) ? whole : path;
 }
 
+static bool hasFolder(const DBDatabaseDefinition& database) {
+  return !database.GetOpenedDatabase().Connection().reportFolder.empty();
+}
+
 std::string GivenFile(const DBDatabaseDefinition& database, const std::string& path) {
-  return database.GetOpenedDatabase().Connection().reportFolder.empty() ? wholePath(path) : path;
+  return hasFolder(database) ? path : wholePath(path);
 }
 
 std::string GivenServer(std::string_view driverName, const std::string& server) {
   const std::string whole = wholePath(server);
   const bool isFile = whole != server && DBFindServerFile(driverName, server, folderOf(whole)) != server;
   return isFile ? whole : server;
+}
+
+std::string GivenServer(const DBDatabaseDefinition& database, std::string_view driverName,
+                        const std::string& server) {
+  return hasFolder(database) ? server : GivenServer(driverName, server);
 }
 
 GivenConnection GivenConnectText(std::string_view driverName, const std::string& server,

@@ -12,6 +12,8 @@ class DBDatabaseDefinition;
 std::string GivenFile(const DBDatabaseDefinition&, const std::string& path);
 // For a server that may be a database file. Other names stay.
 std::string GivenServer(std::string_view driverName, const std::string& server);
+// For the server to which a table of the report moves. Relative paths count as those of its tables do.
+std::string GivenServer(const DBDatabaseDefinition&, std::string_view driverName, const std::string& server);
 // For a connect text that names such a file, which may be that of the server too.
 struct GivenConnection {
   std::string text;

@@ -18,6 +18,7 @@ Status ClientLogOn(const DBClientLogOn& wanted, DBSessionHandle& session) {
     return E_INVALIDARG;
   DBClientLogOn client = wanted;
   client.mayPrompt = false;
+  client.connectText = GivenConnectText(client.driverName, client.logOn.serverName, client.connectText).text;
   client.logOn.serverName = GivenServer(client.driverName, client.logOn.serverName);
   if (isServerDriver(client.driverName)) return DBLogOnServerByName(client, session);
   const DBServerLogOn& logOn = client.logOn;

@@ -140,10 +140,13 @@ Result<bool> CMDatabaseTable::TestConnectivity(Idle) const {
 
 Status CMDatabaseTable::SetLogOnInfo(Ready, std::string server, const MatchingText& databaseName,
                                      const MatchingText& user, const MatchingText& password) {
-  const TableLogOn logOn = {std::move(server), databaseName.orDefault(), user.orDefault(),
-                            password.orDefault()};
+  DBDriverInfo driver;
+  if (auto e = describeTable(database(), place_, &DBDatabaseDefinition::GetTableDllInfo, driver)) return e;
+  const TableLogOn logOn = {GivenServer(database(), driver.file, server), databaseName.orDefault(),
+                            user.orDefault(), password.orDefault()};
   for (const uint16_t place : physicalTablesOf(database(), place_))
     if (auto e = SetTableLogOnInfo(*document()->GetReportDefinition(), place, logOn)) return e;
+  KeepGivenPath(database(), logOn.server, server);
   RecordChange();
   return {};
 }

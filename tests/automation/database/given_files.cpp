@@ -47,6 +47,10 @@ TEST_CASE("A relative path of a new report's table counts from the program's fol
         report.Database().AddADOCommand(Variant("Database=shop.db;Driver=SQLite"),
                                         Variant("SELECT k FROM t"));
       },
+      [&](const client::Report& report) {
+        report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", folder / "there/shop.db");
+        report.Database().Tables()[1].SetLogOnInfo("shop.db");
+      },
   };
   for (const auto& addTable : ways) {
     CAPTURE(&addTable - ways);
