@@ -170,13 +170,21 @@ bool COleClientItem::CreateFromStorage(IStorage& source) {
     return succeeded(status) ? storage.SetClass(stat.clsid) : status;
   });
 }
+bool COleClientItem::createFromCopied(IStorage& source) {
+  if (!CreateFromStorage(source)) return false;
+  if (!GetLink()) return true;
+  // The way to the link's source began in the other document's folder. From here it may lead to another file.
+  LinkSource link = *GetLink();
+  link.relative = relativePath(folder(), link.path);
+  return answer(object_->setLink(link));
+}
 bool COleClientItem::CreateFromData(const DataObject& data) {
-  if (auto storage = embeddedIn(data)) return CreateFromStorage(*storage);
+  if (auto storage = embeddedIn(data)) return createFromCopied(*storage);
   std::string file = fileIn(data);
   return file.empty() ? answer(DV_E_FORMATETC) : CreateFromFile(file);
 }
 bool COleClientItem::CreateLinkFromData(const DataObject& data) {
-  if (auto storage = embeddedIn(data); storage && isLink(*storage)) return CreateFromStorage(*storage);
+  if (auto storage = embeddedIn(data); storage && isLink(*storage)) return createFromCopied(*storage);
   std::string file = fileIn(data);
   return file.empty() ? answer(DV_E_FORMATETC) : CreateLinkFromFile(file);
 }
@@ -227,6 +235,7 @@ bool COleClientItem::Draw(CDC& dc, Rect to, uint32_t aspect) {
 void COleClientItem::GetClipboardData(COleDataSource& to, const Point* hotSpot, const Size* pixels) {
   // If that fails, the object is copied as it was last saved.
   if (site_) static_cast<void>(site_->SaveObject());
+  KeepWayToSource(folder());
   ComPtr<IStorage> copy;
   if (!object_ || !object_->storage() || failed(StgCreateInMemory(copy))) return;
   if (failed(object_->storage()->CopyTo(*copy)) || failed(copy->SetClass(GetClassID()))) return;

@@ -63,8 +63,8 @@ class COleClientItem : public CCmdTarget {
   bool IsLinkUpToDate() const;
   bool UpdateLink();  // OLE_E_CLASSDIFF: the source is of another class now
   bool BindLink();    // to the source as it is now, whatever its class
-  // Call it before the document is saved to a folder: if it then moves together with the source, the link
-  // finds that again.
+  // Names the source by where it lies now. Call it before the document is saved to a folder: if it then moves
+  // together with the source, the link finds that again.
   void KeepWayToSource(const std::string& documentFolder);
 
   // ---- The object's program
@@ -106,6 +106,7 @@ class COleClientItem : public CCmdTarget {
   friend struct ItemSite;
   template <class Fill>
   bool create(Fill fill);
+  bool createFromCopied(IStorage&);
   bool answer(HRESULT status) {
     status_ = status;
     return succeeded(status);

@@ -256,6 +256,40 @@ TEST_CASE("a link shows its file's picture, and the new one after an update") {
   CHECK(!document.HasLinksToUpdate());
 }
 
+TEST_CASE("a copied link keeps its file in a document of another folder, which has one of that name") {
+  TestFolder folder;
+  for (const char* name : {"first", "other"}) {
+    std::filesystem::create_directory(folder / name);
+    writeFile(folder / (std::string(name) + "/a.bmp"),
+              writePictureFile({CF_DIB, DVASPECT_CONTENT, {}, smallDib()}));
+  }
+  Document first, other;
+  first.path = folder / "first/report.rpt";
+  other.path = folder / "other/report.rpt";
+  auto* item = new COleClientItem(&first);
+  REQUIRE(item->CreateLinkFromFile(folder / "first/a.bmp"));
+  const auto copied = [&] {
+    COleDataSource data;
+    item->GetClipboardData(data);
+    auto* copy = new COleClientItem(&other);
+    REQUIRE(copy->CreateFromData(data));
+    return copy;
+  };
+
+  // The document has moved together with its picture.
+  std::filesystem::rename(folder / "first", folder / "moved");
+  first.path = folder / "moved/report.rpt";
+  COleClientItem* copy = copied();
+  CHECK(copy->GetLink()->path == folder / "moved/a.bmp");
+  CHECK(copy->UpdateLink());
+
+  std::filesystem::remove(folder / "moved/a.bmp");
+  for (COleClientItem* one : {copy, copied()}) {
+    CHECK(!one->UpdateLink());
+    CHECK(one->GetLastStatus() == MK_E_CANTOPENFILE);
+  }
+}
+
 TEST_CASE("a link to a file that may not be read keeps its last picture" * doctest::skip(geteuid() != 0)) {
   constexpr uid_t kNobody = 65534;
   TestFolder folder;
