@@ -7,6 +7,8 @@
 #include "database/documents/document_order.h"
 #include "database/sources/server_source.h"
 #include "framework/app/message.h"
+#include "platform/window/message_box.h"
+#include "text_ids.h"
 
 namespace vr {
 namespace {
@@ -53,6 +55,18 @@ ErrorCode readUnlinkedSource(DBTableSource& table) {
   if (count > 1 && DBShowsErrors()) QMShowErrorCode(error::fieldsNotLinked, table.GetTableName());
   bool got = false;
   return count == 1 ? table.ReadNextRecord(got) : ErrorCode{};
+}
+
+// Only the dictionary can give its procedures values. Without one they are called with null, and mostly find
+// nothing.
+void tellMissingValues(const DBJoinPlan& plan) {
+  for (const auto& node : plan.Nodes()) {
+    if (!node->parameters) continue;
+    for (const DBParamDesc& parameter : *node->parameters)
+      if (parameter.values.empty())
+        return void(QMMessageBoxIds(textId::missingParameter, textId::parameterWithoutValue,
+                                    MB_OK | MB_ICONEXCLAMATION, parameter.name));
+  }
 }
 
 }  // namespace
@@ -184,7 +198,10 @@ ErrorCode DBJoinRead::openServerQuery(DBOpenedDatabase& database, NodeGroup grou
 }
 
 ErrorCode DBJoinRead::readRow(bool& got) {
-  if (auto e = read_.stepper.ReadNext(got); e || !got) return e;
+  if (auto e = read_.stepper.ReadNext(got)) return e;
+  if (!got && !hasRead_ && DBShowsErrors()) tellMissingValues(plan_);
+  hasRead_ = true;
+  if (!got) return 0;
   const std::vector<DBSlot>& computed = read_.buffers.computed;
   std::vector<std::byte>& record = read_.buffers.recurring;
   for (size_t i = 0; i < computed.size(); ++i) {

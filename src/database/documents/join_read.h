@@ -32,6 +32,7 @@ class DBJoinRead final : public DBDocumentRead {
   DictCatalog& catalog_;
   DBRead& read_;
   DBJoinPlan plan_;
+  bool hasRead_ = false;  // a record, or that there is none
   // The catalog's `selection` says what this read wants of the server. The destructor empties it again.
   bool hasSelection_ = false;
 };

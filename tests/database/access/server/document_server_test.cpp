@@ -1,9 +1,13 @@
 // The questions to a server when a report reads through a document.
+#include "database/access/registry/physical_manager.h"
 #include "database/access/server/pushed_read.h"
 #include "database/access/server/server_services.h"
 #include "database/access/server/table_log_on.h"
 #include "database/access/tables/table_parameters.h"
+#include "designer/fields/dictionary_tables.h"
+#include "platform/window/script.h"
 #include "support/dictionary_maker.h"
+#include "support/test_catalog.h"
 #include "support/xbase_tables.h"
 
 namespace vr::pushed {
@@ -11,6 +15,12 @@ namespace {
 
 DBServerLogOn logOnTo(const SampleDatabase& sample) {
   return sample.isSqlite() ? sqliteLogOn(sample.server()) : postgresLogOn(sample.server());
+}
+
+DBSessionHandle logOnToSample(const SampleDatabase& sample) {
+  DBSessionHandle session = kNoSession;
+  REQUIRE(DBPhysicalManager::LogOnServer({"xqsodbc", logOnTo(sample)}, session) == 0);
+  return session;
 }
 
 }  // namespace
@@ -43,6 +53,32 @@ TEST_CASE("A document's first table is asked, and an expression knows only the t
       CHECK(report.readTexts(fields("seven")) == TextRows{{"7"}, {"7"}});
     }
   }
+}
+
+TEST_CASE("A dictionary's procedure that finds nothing tells which of its parameters has no value") {
+  const SampleDatabase sample(BackEnd::Postgres,
+                              "CREATE FUNCTION upto(most integer) RETURNS TABLE(n integer) LANGUAGE sql AS "
+                              "'SELECT generate_series(1, most)'");
+  const auto catalog = emptyCatalog();
+  DBAddedSources added;
+  REQUIRE(catalog->GetPhysicalTables().DBPromptAndOpenDataFile(
+              {.path = "public.upto", .session = logOnToSample(sample)}, added) == 0);
+  DBTableSource& upTo = *added.tables.at(0);
+  addSourcesToView(nullptr, *catalog, catalog->GetMasterView(), added);
+  Report report;
+  REQUIRE(report.database.SetDocument(&catalog->GetMasterView().AsDocument()) == 0);
+  report.database.options.morePrintEngineErrorMessages = true;
+  report.describe({.expressions = {{"tenfold", "10 * n", FieldType::Number, 8}}});
+  const std::vector<ReadRequest::Field> columns = fields("tenfold");
+
+  DialogScript::answer("The parameter \"most\" has no value.", IDOK);
+  CHECK(report.readTexts(columns).empty());
+  CHECK(DialogScript::failures() == "");
+  REQUIRE(DBDefSetParamValueText(report.database, 0, 0, "2") == 0);
+  CHECK(report.readTexts(columns) == TextRows{{"10"}, {"20"}});
+  REQUIRE(DBDefSetParamValueText(report.database, 0, 0, "0") == 0);
+  CHECK(report.readTexts(columns).empty());
+  CHECK(upTo.IsStoredProcedure());
 }
 
 TEST_CASE("A document over files has no server, and brings its own parameters") {
