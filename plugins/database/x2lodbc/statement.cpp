@@ -166,9 +166,11 @@ class StatementWriter {
   static std::vector<QueryTable> tablesOf(Connection& connection, const DictQueryBlock& block) {
     std::vector<QueryTable> tables;
     for (const DictQueryTable& one : std::span(block.tables, block.tableCount)) {
-      const auto table = findTable(connection, driverText(one.path));
+      const std::string location = driverText(one.path);
+      const auto table =
+          findTable(connection, location, TableKind::Recurring, location.substr(location.rfind('.') + 1));
       if (!table || table->isProcedure())
-        throw Failure(DriverCode::Failed, textId::sqlNoSuchTable, {driverText(one.path)});
+        throw Failure(DriverCode::Failed, textId::sqlNoSuchTable, {location});
       QueryTable& added = tables.emplace_back();
       added.table = *table;
       added.columns = connection.columns(*table);

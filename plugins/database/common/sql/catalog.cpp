@@ -55,12 +55,12 @@ std::optional<Table> findWithoutSchema(std::vector<Table> tables, const std::str
 }
 
 // Whether a table whose location differs from the wanted one in letter case only is another table. A server
-// with schemas tells such names apart. But people write them as they like, and reports may come from a server
-// that writes both names in another way.
+// with schemas tells such names apart. But people write them as they like, and a report may come from a
+// server that writes all names in capitals.
 bool isOtherTable(const Table& table, const std::string& location, const std::string& knownName) {
-  if (table.schema.empty()) return false;
+  if (table.schema.empty() || location == upperText(location)) return false;
   if (location.ends_with('.' + table.name)) return table.needsSchema;
-  return !knownName.empty() && location == table.schema + '.' + knownName;
+  return !knownName.empty() && location.ends_with('.' + knownName);
 }
 
 std::optional<Table> findAtLocation(Connection& connection, const std::vector<Table>& tables,

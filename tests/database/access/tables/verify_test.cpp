@@ -125,6 +125,7 @@ TEST_CASE(
   } cases[] = {
       {"public.T", R"(DROP VIEW "T")", false},
       {"Old.t", R"(DROP SCHEMA "Old" CASCADE)", false},
+      {"Old.b", R"(DROP SCHEMA "Old" CASCADE)", false},
       {"sales.only", "DROP SCHEMA sales CASCADE", false},
       {"public.t", R"(DROP VIEW "T")", true},
       {"PUBLIC.U", R"(DROP VIEW "T")", true},  // It was written so.
@@ -136,7 +137,9 @@ TEST_CASE(
     const SampleDatabase shop(BackEnd::Postgres, R"(
       CREATE VIEW t AS SELECT 'it' AS k; CREATE VIEW "T" AS SELECT 'it' AS k; CREATE VIEW u AS SELECT 'it' AS k;
       CREATE SCHEMA old; CREATE VIEW old.t AS SELECT 'other' AS k; CREATE VIEW old.only AS SELECT 'other' AS k;
+      CREATE VIEW old."B" AS SELECT 'other' AS k;
       CREATE SCHEMA "Old"; CREATE VIEW "Old".t AS SELECT 'it' AS k;
+      CREATE VIEW "Old".b AS SELECT 'it' AS k;
       CREATE SCHEMA sales; CREATE VIEW sales.only AS SELECT 'it' AS k)");
     test.addTable(shop, c.location, "one");
     const DBFieldHandle k = test.use("one.k");

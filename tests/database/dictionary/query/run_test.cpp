@@ -209,6 +209,20 @@ TEST_CASE("A word without a meaning, and a filter without its field, end the run
   CHECK(query.rows("Query.id") == Lines{"failed"});
 }
 
+TEST_CASE(
+    "A query does not take a table whose name differs in letter case only for the one that was dropped") {
+  const SampleDatabase server(BackEnd::Postgres, R"(
+    CREATE TABLE t(a int); INSERT INTO t VALUES (1); CREATE TABLE "T"(a int); INSERT INTO "T" VALUES (2))");
+  QueryMaker query;
+  query.addTable("T", postgresLogOn(server.server()), "public.T");
+  query.columns = {{"T.a"}};
+  query.write();
+  CHECK(RunQuery::rowsOf(query.open(), "Query.a") == Lines{"2"});
+  server.execute(R"(DROP TABLE "T")");
+  CHECK(RunQuery::rowsOf(query.open(), "Query.a") == Lines{"failed"});
+  DialogScript::failures();  // The driver's own message.
+}
+
 TEST_CASE("A table takes part only when the result needs it") {
   using enum DictCondition;
   const struct {
