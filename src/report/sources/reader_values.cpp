@@ -35,7 +35,9 @@ class CountedRecord final : public RunningTotalRecord {
   ErrorCode GetValue(const QMObject& field, Ref<DSDataValue>& value) override {
     return reader_.GetValue(asField(field), RecordSlot::Current, value);
   }
-  bool HasChanged(const QMObject& field) override {  // A value that cannot be read counts as null.
+  // The first record brings a new value, also where that is null. A value that cannot be read counts as null.
+  bool HasChanged(const QMObject& field) override {
+    if (reader_.IsFirstRecord()) return true;
     Ref<DSDataValue> before, now;
     (void)reader_.GetValue(asField(field), RecordSlot::Previous, before);
     (void)GetValue(field, now);

@@ -58,6 +58,11 @@ TEST_CASE("Running totals count and start anew as their conditions say") {
   }
 }
 
+TEST_CASE_FIXTURE(Orders, "The first record counts on a change of field, also where that is null") {
+  db.execute("UPDATE o SET city = NULL WHERE id = 1");
+  CHECK(column(showRunning(*this, vrSTSum, "O.City")) == "10 12 15 19 19 69 76");
+}
+
 TEST_CASE_FIXTURE(Orders, "A running total has a previous value but no next one, and formulas read it") {
   RDFieldDefinition& total = showRunning(*this, vrSTSum, "", "O.Country");
   RDFieldDefinition& twice = show(addFormula("Twice", "{#Run} * 2"));
