@@ -10,7 +10,6 @@
 //   instance_pass.cpp    what subreports show for its records
 #pragma once
 #include <functional>
-#include <map>
 
 #include "database/access/cube_reads.h"
 #include "engine/analysis/changes.h"
@@ -269,8 +268,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   std::unique_ptr<SROldFormatRecordReader> older_;  // The records of an older report, until they are read.
   DSDataView view_{*this};
   SourceFile file_{*this};
-  std::optional<uint32_t> appliedRun_;                         // of the analysis
-  std::map<const RDReportAlert*, std::string> alertMessages_;  // of those that its records have raised
+  std::optional<uint32_t> appliedRun_;  // of the analysis
 };
 
 }  // namespace vr

@@ -16,7 +16,6 @@ bool isTextWanted(const RDFormulaFieldDefinition* formula) {
 
 void DSDataSource::clearAlerts() {
   raisedAlerts.clear();
-  alertMessages_.clear();
   if (GetDocument()->IsSubreport() || HasAlerts()) return;
   for (const Ref<RDReportAlert>& alert : GetFormattedReport().GetDefinition().GetReportAlerts())
     alert->ClearAlertMessage();
@@ -36,16 +35,14 @@ ErrorCode DSDataSource::raiseIfDue(RDReportAlert& alert, DSRecordReader& reader)
     if (const void* result = text->GetResultData(); result && IsStringOrMemoType(text->GetValueType()))
       message = valueText(result);
   }
-  alertMessages_[&alert] = message;
+  raisedAlerts.back().message = message;
   alert.SetAlertMessage(std::move(message));
   return 0;
 }
 
 // Meanwhile the records of other parameter values may have raised the same alerts.
 void DSDataSource::tellAlerts() {
-  for (const Ref<RDReportAlert>& alert : raisedAlerts)
-    if (const auto message = alertMessages_.find(alert.get()); message != alertMessages_.end())
-      alert->SetAlertMessage(message->second);
+  for (const RaisedAlert& raised : raisedAlerts) raised.alert->SetAlertMessage(raised.message);
 }
 
 ErrorCode DSDataSource::raiseRecordAlerts(const RecordTaking& taking) {

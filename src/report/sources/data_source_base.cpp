@@ -17,7 +17,7 @@ struct Links {
     int16_t place = -1;
   };
   std::vector<Child> children;
-  std::vector<std::string> alerts;
+  std::vector<std::string> alerts, messages;
 };
 
 ErrorCode transferChildren(FieldSink& sink, Links& links) {
@@ -27,10 +27,19 @@ ErrorCode transferChildren(FieldSink& sink, Links& links) {
   });
 }
 
+// One for each alert, which has only that of the last run. Other readers pass over them.
+ErrorCode transferMessages(FieldSink& sink, Links& links) {
+  links.messages.resize(links.alerts.size());
+  for (std::string& message : links.messages)
+    if (auto e = sink.Text(message)) return e;
+  return 0;
+}
+
 constexpr Step<Links> kLinkSteps[] = {
     call<transferChildren>(),
     constant<0>(As::Short, {.group = 1}),
     valueList<&Links::alerts, As::Text>(As::Word, {.group = 1}),
+    call<transferMessages>({.group = 2}),
 };
 constexpr RecordForm<Links> kLinkForm{66, kSourceRecordVersion, 4, kLinkSteps};
 
@@ -181,19 +190,20 @@ void DSDataSourceBase::OnDependencyChanged(QMObject* source, int32_t hint, intpt
 
 bool DSDataSourceBase::AddTriggeredAlert(RDReportAlert& alert) {
   if (IsAlertTriggered(alert)) return false;
-  raisedAlerts.emplace_back(&alert);
+  raisedAlerts.push_back({Ref<RDReportAlert>(&alert)});
   return true;
 }
 
 bool DSDataSourceBase::RemoveTriggeredAlert(const RDReportAlert& alert, bool withChildren) {
-  if (std::erase_if(raisedAlerts, [&](auto& raised) { return raised.get() == &alert; })) return true;
+  if (std::erase_if(raisedAlerts, [&](auto& raised) { return raised.alert.get() == &alert; })) return true;
   return withChildren && std::ranges::any_of(children_, [&](DSDataSourceBase* child) {
            return child->RemoveTriggeredAlert(alert, true);
          });
 }
 
 bool DSDataSourceBase::IsAlertTriggered(const RDReportAlert& alert, bool withChildren) const {
-  if (std::ranges::any_of(raisedAlerts, [&](auto& raised) { return raised.get() == &alert; })) return true;
+  if (std::ranges::any_of(raisedAlerts, [&](auto& raised) { return raised.alert.get() == &alert; }))
+    return true;
   return withChildren && std::ranges::any_of(children_, [&](const DSDataSourceBase* child) {
            return child->IsAlertTriggered(alert, true);
          });
@@ -206,7 +216,7 @@ RDReportAlert* DSDataSourceBase::GetTriggeredAlert(size_t index, bool withChildr
 }
 
 void DSDataSourceBase::collectAlerts(std::vector<RDReportAlert*>& all, bool withChildren) const {
-  for (const Ref<RDReportAlert>& alert : raisedAlerts) all.push_back(alert.get());
+  for (const RaisedAlert& raised : raisedAlerts) all.push_back(raised.alert.get());
   if (withChildren)
     for (const DSDataSourceBase* child : children_) child->collectAlerts(all, true);
 }
@@ -223,7 +233,10 @@ ErrorCode DSDataSourceBase::SaveLinks(QMTSLVStream& stream) const {
   for (DSDataSourceBase* child : children_)
     links.children.push_back(
         {child->document_->GetSubdocumentNumber(), child->GetDataSourceManager()->GetStoredIndex(child)});
-  for (auto& alert : raisedAlerts) links.alerts.push_back(alert->GetName());
+  for (const auto& [alert, message] : raisedAlerts) {
+    links.alerts.push_back(alert->GetName());
+    links.messages.push_back(message);
+  }
   return writeRecord(stream, links, kLinkForm);
 }
 
@@ -237,9 +250,11 @@ ErrorCode DSDataSourceBase::LoadLinks(QMTSLVStream& stream) {
       AddChild(*child);
   }
   raisedAlerts.clear();
-  for (const std::string& name : links.alerts)
-    if (RDReportAlert* alert = report_->GetDefinition().FindReportAlert(name))
-      raisedAlerts.emplace_back(alert);
+  for (size_t i = 0; i < links.alerts.size(); ++i)
+    if (RDReportAlert* alert = report_->GetDefinition().FindReportAlert(links.alerts[i]))
+      raisedAlerts.push_back({Ref<RDReportAlert>(alert), i < links.messages.size()
+                                                             ? std::move(links.messages[i])
+                                                             : alert->GetRaisedMessage()});
   return 0;
 }
 

@@ -2,7 +2,8 @@
 // last user releases it.
 //
 //   54 { kind, has alerts }   how every data source begins in the directory of saved data
-//   66 { children: subreport number, place in its directory; 0; names of the alerts that were raised }
+//   66 { children: subreport number, place in its directory; 0; names of the alerts that were raised;
+//        what each of them says }
 #pragma once
 #include <memory>
 #include <optional>
@@ -102,8 +103,12 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   virtual void Attach(DSDataSourceBase& source) { SetAttachedSource(&source); }
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 
-  // ---- The alerts that its records have raised
-  std::vector<Ref<RDReportAlert>> raisedAlerts;
+  // ---- The alerts that its records have raised, and what they say of these
+  struct RaisedAlert {
+    Ref<RDReportAlert> alert;
+    std::string message;
+  };
+  std::vector<RaisedAlert> raisedAlerts;
   bool AddTriggeredAlert(RDReportAlert&);  // false if it was there already
   bool RemoveTriggeredAlert(const RDReportAlert&, bool withChildren = false);  // false if it was not there
   bool IsAlertTriggered(const RDReportAlert&, bool withChildren = false) const;

@@ -191,7 +191,14 @@ TEST_CASE_FIXTURE(WatchedReport, "The records of other parameter values leave an
   const std::string path = test.save();
   CHECK(messageOf(alert) == "6");
   KeptReport opened(path);
-  CHECK(messageOf(handleOf<client::Report>(opened.document()).ReportAlerts()[1]) == "6");
+  const client::Report reopened = handleOf<client::Report>(opened.document());
+  const ReportAlert again = reopened.ReportAlerts()[1];
+  CHECK(messageOf(again) == "6");
+  for (const int wanted : {9, 6, 9}) {
+    reopened.ParameterFields()[1].SetCurrentValue(wanted);
+    CHECK(reopened.PrintingStatus().NumberOfPages() == 1);
+    CHECK(messageOf(again) == std::to_string(wanted));
+  }
 }
 
 TEST_CASE_FIXTURE(WatchedReport, "By position, the alerts of subreports follow the report's own") {

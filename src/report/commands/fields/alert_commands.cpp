@@ -75,7 +75,7 @@ size_t countRaised(const RDReportDocument& document, const RDReportAlert& alert)
   size_t count = 0;
   for (size_t i = 0; sources && i < sources->GetDataSourceCount(); ++i)
     if (const DSDataSourceBase* source = sources->GetDataSourceAt(int32_t(i)))
-      count += size_t(std::ranges::count(source->raisedAlerts, &alert, &Ref<RDReportAlert>::get));
+      count += source->IsAlertTriggered(alert);
   return count;
 }
 
