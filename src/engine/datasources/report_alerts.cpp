@@ -1,15 +1,25 @@
 // Alerts are raised by the data source of the whole report, once for each reading: by a record, or by a group
-// once its totals are known.
+// once its totals are known. Where only the message has totals, any record may raise the alert, but once they
+// are known.
 #include "engine/datasources/data_source.h"
 #include "engine/datasources/record_taking.h"
 #include "report/definition/formatted_report.h"
 #include "report/document/report_document.h"
+#include "report/fields/constant_fields.h"
+#include "report/fields/field_walk.h"
 
 namespace vr {
 namespace {
 
 bool isTextWanted(const RDFormulaFieldDefinition* formula) {
   return formula && formula->HasText();
+}
+
+// Whether only its message has totals.
+bool watchesRecords(const RDReportAlert& alert) {
+  FieldCollector fields;
+  alert.GetConditionFormula()->EnumerateFields(fields, {});
+  return std::ranges::none_of(fields, [](const auto* field) { return groupLevelOf(*field) >= 0; });
 }
 
 }  // namespace
@@ -53,22 +63,32 @@ ErrorCode DSDataSource::raiseRecordAlerts(const RecordTaking& taking) {
 
 ErrorCode DSDataSource::raiseGroupAlerts() {
   if (HasAlerts() || !totaller_ || !totaller_->GetRecordCount()) return 0;
-  const std::vector<Ref<RDReportAlert>>& alerts = GetFormattedReport().GetDefinition().GetReportAlerts();
+  using Alerts = std::vector<Ref<RDReportAlert>>;
+  Alerts ofGroups, ofRecords;
+  for (const Ref<RDReportAlert>& alert : GetFormattedReport().GetDefinition().GetReportAlerts())
+    if (alert->IsEnabled() && alert->IsGroupLevel() && isTextWanted(alert->GetConditionFormula()))
+      (watchesRecords(*alert) ? ofRecords : ofGroups).push_back(alert);
+
   const auto record = makeRef<DSRecordStore>(this);
   const Ref<DSRecordReader> reader = readerOver(*record);
+  const auto raise = [&](Alerts& due, uint32_t number) -> ErrorCode {
+    if (auto e = readSorted(number, *record)) return e;
+    for (const Ref<RDReportAlert>& alert : due)
+      if (auto e = raiseIfDue(*alert, *reader)) return e;
+    std::erase_if(due, [&](auto& alert) { return IsAlertTriggered(*alert); });
+    return 0;
+  };
+  for (uint32_t number = 0; !ofRecords.empty() && number < totaller_->GetRecordCount(); ++number)
+    if (auto e = raise(ofRecords, number)) return e;
   for (int level = totaller_->GetInfo().GetGroupCount(); level >= 0; --level) {
-    std::vector<Ref<RDReportAlert>> due;
-    std::ranges::copy_if(alerts, std::back_inserter(due), [&](const Ref<RDReportAlert>& alert) {
-      return alert->IsEnabled() && alert->IsGroupLevel() && alert->GetEvaluationLevel() == level;
-    });
+    Alerts due;
+    std::ranges::copy_if(ofGroups, std::back_inserter(due),
+                         [&](auto& alert) { return alert->GetEvaluationLevel() == level; });
     SubtotalHandle group;
     if (auto e = due.empty() ? ErrorCode() : totaller_->GetSubtotalForRecord(uint16_t(level), 0, group))
       return e;
     while (group && !due.empty()) {
-      if (auto e = readSorted(group->GetFirstSortedIndex(), *record)) return e;
-      for (const Ref<RDReportAlert>& alert : due)
-        if (auto e = raiseIfDue(*alert, *reader)) return e;
-      std::erase_if(due, [&](auto& alert) { return IsAlertTriggered(*alert); });
+      if (auto e = raise(due, group->GetFirstSortedIndex())) return e;
       if (!level || group->GetNextInLevel(group)) break;  // there are no more
     }
   }

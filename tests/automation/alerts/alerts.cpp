@@ -67,6 +67,7 @@ TEST_CASE_FIXTURE(WatchedReport, "An alert tells whether the records raised it, 
       {"{O.Amount} > 18", "", false, "-"},
       {"{O.Amount} > 1000", "", true, "-"},
       {"Sum ({O.Amount}) > 150", "ToText (Count ({O.Id}), 0)", true, "20"},
+      {"{O.Id} = 7", "ToText (Count ({O.Id}), 0)", true, "20"},  // Any record may raise it.
       {"", "\"Never\"", true, "-"},
   };
   std::vector<ReportAlert> added;
