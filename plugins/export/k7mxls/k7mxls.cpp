@@ -153,6 +153,8 @@ class SheetReport : public RecordJob {
   void writeCell(const ExportAreaInfo& area, PlannedCell& cell, lxw_format* format) {
     using enum ExportObjectKind;
     book().linkNext(linkOf(*cell.object));
+    const bool hasText = cell.object->kind == Field || cell.object->kind == Text;
+    if (hasText && repeats(*cell.object)) return book().blank(cell.column, format);
     switch (cell.object->kind) {
       case Field: return writeField(area, cell, format);
       case Text: return writeText(cell, valueOf(*cell.object), format);
@@ -170,7 +172,6 @@ class SheetReport : public RecordJob {
     const ExportValue& value = valueOf(*cell.object);
     if (object.field && area.kind == ExportAreaKind::Details)
       sheet_->columnOfField.try_emplace(object.field, cell.column);
-    if (!value.isNull && repeats(cell, object, value)) return book().blank(cell.column, format);
     if (isNumber(value.type) && !value.isNull)
       if (const auto formula = formulaFor(area, cell, object.field, value.number))
         return writeFormula(cell, *formula, value, format);
@@ -214,20 +215,19 @@ class SheetReport : public RecordJob {
       book().widenFor(shownText(cell, value), cell.column, format);
   }
 
-  bool repeats(PlannedCell& cell, const ExportFieldObject& object, const ExportValue& value) const {
-    if (!object.format || !object.format->common) return false;
-    ExportCondition leavesOut = object.format->common->suppressIfDuplicated;
-    const bool mayChange = leavesOut.formula || cell.object->format->changedByClient;
-    if (!mayChange && !leavesOut.value) return false;
-    if (mayChange) {
-      const ExportFieldFormatSet* format = nullptr;
-      expectDone(job().GetFieldFormat(job().context, cell.object, /*reserved=*/0, &format));
-      leavesOut = format->common->suppressIfDuplicated;
-    }
-    std::string text;
-    appendPlain(text, value);
-    const bool isSame = text == std::exchange(cell.lastValue, text);
-    return leavesOut.value && isSame;
+  // Whether pages leave the object out because the record before shows the same.
+  bool repeats(const ExportReportObjectInfo& object) const {
+    if (!object.format->changedByClient && !mayBeLeftOut(object)) return false;
+    int32_t repeats = 0;
+    expectDone(job().RepeatsLast(job().context, &object, &repeats));
+    return repeats;
+  }
+  static bool mayBeLeftOut(const ExportReportObjectInfo& object) {
+    if (object.kind == ExportObjectKind::Text)
+      return static_cast<const ExportTextInfo&>(*object.details).suppressIfDuplicated;
+    const ExportFieldFormatSet* format = static_cast<const ExportFieldObject&>(*object.details).format;
+    return format && format->common &&
+           (format->common->suppressIfDuplicated.value || format->common->suppressIfDuplicated.formula);
   }
 
   // Over the column of the summed field, or else over the one in which the sum stands.

@@ -29,7 +29,6 @@ struct PlannedCell {
     bool isBehindValue = false;       // The cell before it stands at the right.
   } known;
   bool standsAtRight = false;
-  std::string lastValue;  // of a field that is left out when it repeats
 };
 
 // A subreport or a cross-tab, which follows the row in which it stands.

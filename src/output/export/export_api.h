@@ -226,6 +226,10 @@ struct ExportJobInfo {
   int32_t (*GetTextObjectLines)(Context, Object, const ExportTextLayout**);
   int32_t (*GetSubreportName)(Context, Object, const char**);
 
+  // Whether pages leave the object out by its option "Suppress If Duplicated": the record before shows the
+  // same.
+  int32_t (*RepeatsLast)(Context, Object, int32_t* repeats);
+
   const char* targetFolder;  // where the first output file will stand; empty: only the destination knows
 };
 

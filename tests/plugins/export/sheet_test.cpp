@@ -387,6 +387,31 @@ TEST_CASE("Each cell has the looks that conditions give to its record") {
   }
 }
 
+TEST_CASE("A sheet leaves out what repeats where pages do") {
+  KeptReport report(8);
+  RDSection& details = report.details();
+  must(details.DeleteObject(*details.GetObjects()[1]));
+  report.addGroup(report.field("O.City"));
+  RDSection& header = *report.definition().GetAreaPairForLevel(1)->GetHeaderArea().GetSections()[0];
+  const auto showOnce = [&](RDSection& section, const char* formula) {
+    report.show(section, report.addFormula(formula, formula));
+    auto& shown = static_cast<RDFieldObject&>(*section.GetObjects()[section.GetObjects().GetSize() - 1]);
+    RDFieldFormat format = *shown.GetFieldFormat();
+    format.common.edit().suppressIfDuplicated = true;
+    must(shown.SetFieldFormat(format));
+  };
+  showOnce(details, "{O.Amount} * 0");  // The seventh order has none.
+  showOnce(details, "if {O.Id} = 3 then 'SAME' else 'same'");
+  showOnce(header, "if {O.Id} in [1, 6] then 'odd' else 'even'");  // The group before ends with an odd one.
+  auto& label = static_cast<RDTextObject&>(
+      details.AddObject(RDTextObject::CreateWithText(&details, "label", details.GetObjects()[0]->GetFont())));
+  label.SetRect({2400, 0, 3180, 240});
+  label.SetSuppressIfDuplicated(true);
+  CHECK(report.pages() == "even p 0.00 same label p q q r 0.00 r s s");
+  CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) ==
+        "A1 'even|A2 'p|B2 0|C2 'same|D2 'label|A3 'p|A5 'q|A6 'q|A8 'r|B8 0|A9 'r|A11 's|A12 's|");
+}
+
 TEST_CASE("Cells have the links of their values, but none that does harm") {
   SalesReport report;
   const auto link = [&](uint32_t position, auto change) {

@@ -75,6 +75,7 @@ void ExportJob::DescribeCallbacks(ExportJobInfo& info) const {
   info.GetPicture = Callback<&Values::GetPicture>::call;
   info.GetElementPicture = Callback<&Values::GetElementPicture>::call;
   info.GetSubreportName = Callback<&Values::GetSubreportName>::call;
+  info.RepeatsLast = Callback<&Values::RepeatsLast>::call;
   info.GetTextObjectContent = Callback<&Values::GetTextObjectContent>::call;
   info.GetTextObjectLines = Callback<&Values::GetTextObjectLines>::call;
 
@@ -109,6 +110,7 @@ void PageExportJob::DescribeCallbacks(ExportJobInfo& info) const {
   info.GetValue = info.GetElementValue = Callback<&Values::GetValue>::refuse;
   info.GetFormattedValue = info.GetFormattedElementValue = Callback<&Values::GetFormattedValue>::refuse;
   info.FormatValue = Callback<&Values::FormatValue>::refuse;
+  info.RepeatsLast = Callback<&Values::RepeatsLast>::refuse;
   info.FormatElementValue = Callback<&Values::FormatElementValue>::refuse;
   info.GetPicture = info.GetElementPicture = Callback<&Values::GetPicture>::refuse;
   info.GetFontColour = Callback<&Values::GetFontColour>::refuse;

@@ -304,6 +304,29 @@ int32_t ExportRecordValues::lendFormattedValue(Object object, LentFormattedValue
   return formatField(*shown, bytes, lent.format) ? kExportWrongObject : kExportDone;
 }
 
+// In an export, the first record is the only one that begins a page.
+int32_t ExportRecordValues::RepeatsLast(Object object, int32_t* repeats) {
+  *repeats = 0;
+  const Shown* shown = findWithValue(object);
+  if (!shown) return kExportWrongObject;
+  if (reader_.IsFirstRecord()) return kExportDone;
+  if (!shown->field) {
+    const auto& text = static_cast<const RDTextObject&>(*shown->source.object);
+    *repeats = text.GetSuppressIfDuplicated() && !text.MayDifferFromLast();
+    return kExportDone;
+  }
+  std::shared_ptr<const RDFieldFormatInstance> format;
+  if (!resolveFieldFormat(*shown, format)) return kExportWrongObject;
+  if (!format->common->suppressIfDuplicated) return kExportDone;
+  Ref<DSDataValue> value;
+  bool isSame = false;
+  if (ReadShownValue(reader_, *shown->field, value) ||
+      (value && RepeatsShownValue(reader_, *shown->field, *value, isSame)))
+    return kExportNoMemory;
+  *repeats = isSame;
+  return kExportDone;
+}
+
 // ---- Grids
 
 void ExportRecordValues::SetGridObjects(const ExportLayout* objects) {

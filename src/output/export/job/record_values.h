@@ -44,6 +44,7 @@ class ExportRecordValues {
   int32_t GetFormattedElementValue(Object o, const ExportValueFormat** format, ExportValueType* type) {
     return lendFormattedValue(o, formattedElement_, format, type);
   }
+  int32_t RepeatsLast(Object, int32_t* repeats);
   // Lends a PNG, JPEG, BMP or TIFF file. Its length is 0 if the record has no picture.
   int32_t GetPicture(Object o, const ExportPicture** picture) { return lendPicture(o, picture_, picture); }
   int32_t GetElementPicture(Object, const ExportPicture**);  // tells the document of a failure
