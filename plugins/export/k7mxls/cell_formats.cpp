@@ -60,6 +60,15 @@ std::string timeCode(const ExportTimeFormat& time) {
   return time.amPmType.value == vrAmPmBefore ? "AM/PM " + code : code + " AM/PM";
 }
 
+// The rounding counts from 0.00001 to a million as 1 to 12, and goes on with a millionth; 0 is none of its
+// own.
+std::optional<int> roundingOf(const ExportNumberFormat& number, int decimals) {
+  constexpr int32_t kMillion = 12;
+  const int32_t type = number.roundingType.value;
+  const int rounded = type > kMillion ? type - 7 : 6 - type;
+  return type > 0 && rounded < decimals ? std::optional(rounded) : std::nullopt;
+}
+
 struct Signs {
   const char *before, *behind;
 };
@@ -95,7 +104,7 @@ CellFormat numberFormatOf(const ExportNumberFormat& number) {
   code += ';';
   if (!number.suppressIfZero.value)
     code += number.zeroValue && *number.zeroValue ? before + literal(number.zeroValue) + behind : positive;
-  return {code, 0.5 * std::pow(10, -decimals), positive};
+  return {code, 0.5 * std::pow(10, -decimals), positive, roundingOf(number, decimals)};
 }
 
 std::string momentFormatCode(const ExportFieldFormatSet& set, ExportValueType type) {

@@ -1,5 +1,6 @@
 // A field's format as the number format of a spreadsheet: "#,##0.00;(#,##0.00)", "dd/mm/yyyy hh:mm".
 #pragma once
+#include <optional>
 #include <string>
 
 #include "output/export/layout_api.h"
@@ -11,6 +12,8 @@ struct CellFormat {
   // A number that is nearer to 0 has only zeros to show, and takes a code without a sign for them.
   double shownFrom = 0;
   std::string codeForZeros;
+  // The decimals to which pages round, where they are fewer than the code shows. With -1 these are tens.
+  std::optional<int> roundedTo;
   auto operator<=>(const CellFormat&) const = default;
 };
 

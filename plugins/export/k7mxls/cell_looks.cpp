@@ -21,10 +21,10 @@ bool hasFormulas(const ExportFieldFormatSet& set) {
   const ExportNumberFormat* number = set.number;
   const ExportDateFormat* date = set.date;
   const ExportTimeFormat* time = set.time;
-  return (number &&
-          anyFormula(number->suppressIfZero, number->negativeType, number->thousandsSeparators,
-                     number->leadingZero, number->decimalPlaces, number->currencySymbolType,
-                     number->currencyPosition, number->currencySymbol, number->displayReverseSign)) ||
+  return (number && anyFormula(number->suppressIfZero, number->negativeType, number->thousandsSeparators,
+                               number->leadingZero, number->decimalPlaces, number->roundingType,
+                               number->currencySymbolType, number->currencyPosition, number->currencySymbol,
+                               number->displayReverseSign)) ||
          (date && anyFormula(date->windowsDefaultType, date->order, date->yearType, date->monthType,
                              date->dayType, date->leadingDayType, date->firstSeparator, date->secondSeparator,
                              date->leadingDaySeparator)) ||

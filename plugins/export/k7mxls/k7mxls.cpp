@@ -172,9 +172,13 @@ class SheetReport : public RecordJob {
     const ExportValue& value = valueOf(*cell.object);
     if (object.field && area.kind == ExportAreaKind::Details)
       sheet_->columnOfField.try_emplace(object.field, cell.column);
-    if (isNumber(value.type) && !value.isNull)
-      if (const auto formula = formulaFor(area, cell, object.field, value.number))
-        return writeFormula(cell, *formula, value, format);
+    if (isNumber(value.type) && !value.isNull) {
+      const double shown = book().rounded(value.number, format);
+      if (const auto formula = formulaFor(area, cell, object.field, shown)) {
+        makeRoom(cell, value, lengthClassOf(shown), format);
+        return book().formula(cell.column, *formula, shown, format);
+      }
+    }
     writeValue(cell, value, format);
   }
 
@@ -193,11 +197,6 @@ class SheetReport : public RecordJob {
     }
     makeRoom(cell, value, lengthClassOf(value.number), format);
     writeNumber(cell, value.number, format);
-  }
-  void writeFormula(const PlannedCell& cell, const std::string& formula, const ExportValue& value,
-                    lxw_format* format) {
-    makeRoom(cell, value, lengthClassOf(value.number), format);
-    book().formula(cell.column, formula, value.number, format);
   }
 
   std::string_view shownText(const PlannedCell& cell, const ExportValue& value) const {
@@ -244,6 +243,7 @@ class SheetReport : public RecordJob {
   }
 
   void writeNumber(const PlannedCell& cell, double number, lxw_format* format) {
+    number = book().rounded(number, format);
     book().number(cell.column, number, format);
     sheet_->totals.addNumber(cell.column, number);
   }

@@ -9,6 +9,7 @@
 #include <sstream>
 #include <utility>
 
+#include "framework/base/rounding.h"
 #include "model/enums.h"
 #include "platform/base/enum_size.h"
 #include "platform/base/text.h"
@@ -229,6 +230,14 @@ void Workbook::addLink(uint16_t column, lxw_format* format) {
   if (error == LXW_ERROR_WORKSHEET_MAX_URL_LENGTH_EXCEEDED) return;
   check(error);
   ++links_;
+}
+
+double Workbook::rounded(double value, const lxw_format* format) const {
+  const auto known = looks_.find(format);
+  if (known == looks_.end() || !known->second->number.roundedTo || !std::isfinite(value)) return value;
+  const double magnitude =
+      roundedHundredths(toHundredths(std::fabs(value)), *known->second->number.roundedTo) / 100;
+  return value < 0 && magnitude ? -magnitude : magnitude;
 }
 
 // A sheet would show "-0" where pages have "0".

@@ -105,6 +105,42 @@ TEST_CASE("What is rounded to zero has no sign, as on pages") {
   CHECK(countOf(partOf(file, "styles"), "\"#,##0\"") == 1);
 }
 
+TEST_CASE("A number that pages round to fewer places than they show is rounded in a sheet too") {
+  const struct {
+    VRRoundingType rounding;
+    const char *shown, *cells, *total;
+  } kCases[] = {
+      {vrRoundToThousandth, "1,234,567.891", "12.5 -0.25 1234567.891", "=SUBTOTAL(9,C1:C4) 1234580.141"},
+      {vrRoundToTenth, "1,234,567.900", "12.5 -0.3 1234567.9", "=SUBTOTAL(9,C1:C4) 1234580.1"},
+      {vrRoundToTen, "1,234,570.000", "10 0 1234570", "=SUBTOTAL(9,C1:C4) 1234580"},
+  };
+  for (auto& c : kCases) {
+    CAPTURE(std::string(c.shown));
+    SalesReport report;
+    report.sales.execute("UPDATE Sales SET Amount = -0.25 WHERE Id = 2");
+    RDSection& footer = *report.definition().GetAreaPairForLevel(0)->GetFooterArea().GetSections()[0];
+    report.show(footer, report.summary(report.field("Sales.Amount")));
+    const auto round = [&](RDFieldFormat& format) {
+      format.number.edit().SetDecimalPlaces(3);
+      format.number.edit().SetRoundingType(c.rounding);
+    };
+    report.formatField(2, round);
+    auto& total = static_cast<RDFieldObject&>(*footer.GetObjects()[0]);
+    RDFieldFormat format = *total.GetFieldFormat();
+    round(format);
+    must(total.SetFieldFormat(format));
+    const std::string cells = cellsOf(LibraryExport("k7mxls").run(report.document(), 7));
+    std::string amounts;
+    for (const std::string cell : {"|C1 ", "|C2 ", "|C3 "}) {
+      const size_t at = cells.find(cell) + cell.size();
+      amounts += (amounts.empty() ? "" : " ") + cells.substr(at, cells.find('|', at) - at);
+    }
+    CHECK(amounts == c.cells);
+    CHECK(countOf(cells, "|A5 " + std::string(c.total) + "|") == 1);
+    CHECK(countOf(report.pages(), c.shown) == 1);
+  }
+}
+
 TEST_CASE("The text for zero has its currency beside it, as on pages") {
   SalesReport report;
   report.sales.execute("UPDATE Sales SET Amount = 0 WHERE Id = 1");
