@@ -101,10 +101,12 @@ CellFormat numberFormatOf(const ExportNumberFormat& number) {
       isInside ? before + sign.before + digits + sign.behind + behind : sign.before + positive + sign.behind;
   const bool isReversed = number.displayReverseSign.value != 0;
   std::string code = isReversed ? negative + ';' + positive : positive + ';' + negative;
-  code += ';';
-  if (!number.suppressIfZero.value)
-    code += number.zeroValue && *number.zeroValue ? before + literal(number.zeroValue) + behind : positive;
-  return {code, 0.5 * std::pow(10, -decimals), positive, roundingOf(number, decimals)};
+  const bool hasText = number.zeroValue && *number.zeroValue;
+  const std::string zero = hasText ? before + literal(number.zeroValue) + behind : positive;
+  code += ';' + (number.suppressIfZero.value ? "" : zero);
+  // Given three times, the text also gets no sign from negative numbers.
+  const std::string forZeros = hasText ? zero + ';' + zero + ';' + zero : positive;
+  return {code, 0.5 * std::pow(10, -decimals), forZeros, roundingOf(number, decimals)};
 }
 
 std::string momentFormatCode(const ExportFieldFormatSet& set, ExportValueType type) {

@@ -153,6 +153,15 @@ TEST_CASE("The text for zero has its currency beside it, as on pages") {
                 ";&quot;$&quot;&quot;nil&quot;\"") == 1);
 }
 
+TEST_CASE("A number that is rounded to zero shows the text for zero where pages do") {
+  SalesReport report;
+  report.sales.execute("UPDATE Sales SET Amount = -0.004 WHERE Id = 1");
+  report.formatField(2, [](RDFieldFormat& format) { format.number.edit().zeroValueString = "nil"; });
+  CHECK(countOf(report.pages(), "nil") == 1);
+  CHECK(countOf(partOf(LibraryExport("k7mxls").run(report.document(), 7), "styles"),
+                "\"&quot;nil&quot;;&quot;nil&quot;;&quot;nil&quot;\"") == 1);
+}
+
 TEST_CASE("Columns have room for their numbers and dates, and rows for texts of several lines") {
   SalesReport report;
   const auto& objects = report.details().GetObjects();
