@@ -243,9 +243,8 @@ class SheetReport : public RecordJob {
   }
 
   void writeNumber(const PlannedCell& cell, double number, lxw_format* format) {
-    number = book().rounded(number, format);
     book().number(cell.column, number, format);
-    sheet_->totals.addNumber(cell.column, number);
+    sheet_->totals.addNumber(cell.column, book().rounded(number, format));
   }
   void writeText(const PlannedCell& cell, const ExportValue& value, lxw_format* format) {
     writeText(cell, std::string_view(value.text ? value.text : "", value.length), format);

@@ -243,7 +243,8 @@ double Workbook::rounded(double value, const lxw_format* format) const {
 // A sheet would show "-0" where pages have "0".
 lxw_format* Workbook::formatOfNumber(double value, lxw_format* format) {
   const auto known = looks_.find(format);
-  if (value == 0 || known == looks_.end() || std::fabs(value) >= known->second->number.shownFrom)
+  if (value == 0 || known == looks_.end() ||
+      (std::fabs(value) >= known->second->number.shownFrom && rounded(value, format) != 0))
     return format;
   CellLook look = *known->second;
   look.number = {look.number.codeForZeros};
@@ -252,9 +253,10 @@ lxw_format* Workbook::formatOfNumber(double value, lxw_format* format) {
 
 void Workbook::number(uint16_t column, double value, lxw_format* format) {
   if (!std::isfinite(value)) return;
+  const double shown = rounded(value, format);
   format = formatOfNumber(value, format);
   addLink(column, format);
-  check(worksheet_write_number(current_, row_, column, value, format));
+  check(worksheet_write_number(current_, row_, column, shown, format));
 }
 void Workbook::boolean(uint16_t column, bool value, lxw_format* format) {
   addLink(column, format);

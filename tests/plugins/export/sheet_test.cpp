@@ -141,6 +141,18 @@ TEST_CASE("A number that pages round to fewer places than they show is rounded i
   }
 }
 
+TEST_CASE("What is left out when it is zero stays when it is only rounded to zero") {
+  SalesReport report;
+  report.formatField(2, [](RDFieldFormat& format) {
+    format.number.edit().SetRoundingType(vrRoundToHundred);
+    format.number.edit().suppressIfZero = true;
+  });
+  CHECK(countOf(report.pages(), " 0.00 ") == 2);
+  const std::string file = LibraryExport("k7mxls").run(report.document(), 7);
+  CHECK(countOf(cellsOf(file), "|C1 0|") == 1);
+  CHECK(countOf(partOf(file, "styles"), "formatCode=\"#,##0.00\"") == 1);
+}
+
 TEST_CASE("The text for zero has its currency beside it, as on pages") {
   SalesReport report;
   report.sales.execute("UPDATE Sales SET Amount = 0 WHERE Id = 1");
