@@ -210,6 +210,8 @@ ErrorCode PFPageBuilder::formatSection(AreaRun& run, RDSection& section) {
     if (auto e = resolveOptions(run, section, event, options)) return e;
     visible = isVisible(section, *run.options, *options);
   }
+  // Only a client's handler shows what the record lacks. The run then begins anew with all records.
+  if (visible && isWithinRecord(section)) return QMSetError(error::fieldWithoutValue);
   if (visible) {
     if (auto e = placeSection(run, section, here, options); e || isFull()) return e;
   } else {

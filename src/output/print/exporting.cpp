@@ -106,7 +106,7 @@ HRESULT PrintExportJob::runExport(const ViewContext* view, const GUID& iid, Chos
     ExportRequest request;
     if (auto e = choose(request)) return e;
     SetState(vrPrintingInProgress);
-    return RunExportSession(view, request);
+    return runWithShownRecords([&] { return RunExportSession(view, request); });
   });
   const bool lacksValues = mayPrompt && !promptAgain_;
   if (!QMIsUserCancelled(failure) || (lacksValues && chosenBy == ChosenBy::Program))

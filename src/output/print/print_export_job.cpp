@@ -140,7 +140,7 @@ HRESULT PrintExportJob::Output(const ViewContext& view, const GUID& iid) {
 HRESULT PrintExportJob::runPrinting(const ViewContext* view, const PrintJobSettings& settings,
                                     const GUID& iid) {
   SetState(vrPrintingInProgress);
-  return finishRun(guarded([&] { return print(view, settings); }), iid);
+  return finishRun(runWithShownRecords([&] { return print(view, settings); }), iid);
 }
 
 HRESULT PrintExportJob::finishRun(ErrorCode failure, const GUID& iid) {

@@ -162,6 +162,9 @@ class PrintExportJob : public QMObject {
   ErrorCode createParameters(DSReportParameters*&, bool prompt);
   ErrorCode stopPromptingIfCancelled(ErrorCode);
   HRESULT runPrinting(const ViewContext*, const PrintJobSettings&, const GUID& iid);
+  // Does the work of a run. Where a client's handler shows what a server's groups lack, it reads all records
+  // and begins anew; if they cannot be read, the report has its groups again. (record_reading.cpp)
+  ErrorCode runWithShownRecords(const std::function<ErrorCode()>& run);
   ErrorCode print(const ViewContext*, const PrintJobSettings&);
   void beginOutput();  // of a printing or an export
   bool hasRefreshedDate() const;

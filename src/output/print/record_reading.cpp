@@ -1,5 +1,6 @@
 // What clients ask of the job's records and of the query that brings them.
 #include <algorithm>
+#include <list>
 #include <span>
 
 #include "database/access/opened_database.h"
@@ -245,6 +246,22 @@ ErrorCode findOwnConditions(const DSDataSourceBase& source, RDReportDefinition& 
 }
 
 }  // namespace
+
+ErrorCode PrintExportJob::runWithShownRecords(const std::function<ErrorCode()>& run) {
+  const ErrorCode failure = guarded(run);
+  if (!failure || !QMMakeCurrentError(failure)->HasCode(error::fieldWithoutValue)) return failure;
+  std::vector<RDReportDocument*> grouped;
+  forEachReport(document_, [&](RDReportDocument& report) {
+    if (report.GetDataSourceManager()->HoldsServerGroups()) grouped.push_back(&report);
+  });
+  if (grouped.empty()) return failure;
+  SetOutput(nullptr);
+  std::list<WithoutServerGrouping> reading;
+  for (RDReportDocument* report : grouped) reading.emplace_back(*report);
+  const ErrorCode again = guarded(run);
+  for (WithoutServerGrouping& each : reading) each.hasRecords = !again;
+  return again;
+}
 
 HRESULT PrintExportJob::ReadRecords(const GUID& iid, bool discardFirst) {
   if (isBusy()) return E_ACCESSDENIED;

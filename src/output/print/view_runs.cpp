@@ -19,7 +19,7 @@ HRESULT PrintExportJob::runFor(const ViewContext* view, const GUID& iid, const W
   const UnchangedDesign unchanged(document_, refreshed_.day != kNoDate);
   noteOthersSelection();
   SetState(vrPrintingInProgress);
-  const HRESULT status = finishRun(guarded([&]() -> ErrorCode {
+  const HRESULT status = finishRun(runWithShownRecords([&]() -> ErrorCode {
                                      if (auto e = MakePageOutput(view, how)) return e;
                                      PrintOutputContext measuring(document_);
                                      return work(static_cast<PageOutputTarget&>(*output_), measuring);

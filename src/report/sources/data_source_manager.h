@@ -107,6 +107,7 @@ class DSDataSourceManager : public QMObject {
 
   // ---- Saved data (saved_data_directory.cpp)
   bool HasSavedData() const;
+  bool HoldsServerGroups() const;  // Some of its records are groups that a server has formed.
   void DiscardSavedData(bool withSubreports);  // Data sources that are in use stay, without records.
   void DropAll();                              // Data sources go too, also those of subreports.
   ErrorCode Load(uint32_t streamId, SaveFormat, bool& found);
@@ -205,7 +206,6 @@ class DSDataSourceManager : public QMObject {
   std::vector<std::string> totalsInUse() const;
   std::optional<std::string> selectionToStore() const;
   bool canTakeFormer() const;
-  bool holdsGroups() const;
   bool canUseSavedData() const;
   void followSelection();
   ErrorCode checkSavedData(bool& stale, bool direct);

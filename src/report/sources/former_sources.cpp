@@ -116,7 +116,7 @@ std::string DSDataSourceManager::linksText() const {
 }
 
 // Only ranges that reach the details have `withSummaries`. All others hold groups that a server has formed.
-bool DSDataSourceManager::holdsGroups() const {
+bool DSDataSourceManager::HoldsServerGroups() const {
   return std::ranges::any_of(entries_, [](const Entry& entry) {
     return entry.source->HasSavedData() && !entry.source->GetFormattedReport().GetRange().withSummaries;
   });
@@ -162,7 +162,7 @@ void DSDataSourceManager::followSelection() {
   if (!document_.GetReportDefinition()) return;
   if (RebuildLevelRanges()) return QMClearError();
   Wanted now{selectionText(), groupsText(), {}, ranges_};
-  if (former_ || holdsGroups()) now.totals = totalsInUse();
+  if (former_ || HoldsServerGroups()) now.totals = totalsInUse();
   const bool isNew = now != wanted_ || (former_ && now.selection == former_->grouping.selection);
   if (isNew && canTakeFormer()) {
     bringBack(std::move(former_));
@@ -171,7 +171,7 @@ void DSDataSourceManager::followSelection() {
   }
   const bool isSelectedOtherwise =
       now.selection != grouping_.selection && !(grouping_.isSelectedByGroups && canUseSavedData());
-  if (holdsGroups() && (isSelectedOtherwise || areOnOtherFields(now.groups, grouping_.groups) ||
+  if (HoldsServerGroups() && (isSelectedOtherwise || areOnOtherFields(now.groups, grouping_.groups) ||
                         !std::ranges::includes(grouping_.totals, now.totals))) {
     std::unique_ptr<FormerSources> former = setGroupsAside();
     DiscardSavedData(/*withSubreports=*/false);
@@ -185,7 +185,7 @@ void DSDataSourceManager::followSelection() {
 // if that one can choose among them.
 std::optional<std::string> DSDataSourceManager::selectionToStore() const {
   const std::string now = selectionText();
-  const bool areGroups = holdsGroups();
+  const bool areGroups = HoldsServerGroups();
   const std::string& read = areGroups ? grouping_.selection : wanted_.selection;
   if (read == now || (areGroups && grouping_.isSelectedByGroups && canUseSavedData() && !lackSelected_))
     return {};

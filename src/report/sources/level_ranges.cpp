@@ -193,7 +193,7 @@ ErrorCode DSDataSourceManager::RebuildLevelRanges() {
   LevelRanges toRead = ComputeLevelRanges(usage, pass);
   // Groups that are there stay too, though they lack fields for which a client's handler may ask.
   LevelRanges kept = std::exchange(usage.hasHandlers, false) ? ComputeLevelRanges(usage, pass) : toRead;
-  ApplyLevelRanges(holdsGroups() ? kept : std::move(toRead));
+  ApplyLevelRanges(HoldsServerGroups() ? kept : std::move(toRead));
   keptRanges_ = std::move(kept);
   secondPassRanges_ = ComputeLevelRanges(usage, LevelPass::Formatting);
   rangesStale_ = false;
@@ -205,7 +205,7 @@ void DSDataSourceManager::ApplyLevelRanges(LevelRanges ranges) {
   // What a server has grouped serves again when the report wants the same groups and no other level. When a
   // group has been deleted, the details may have the level that the innermost group had: the records are no
   // details.
-  if (!ranges.empty() && (before == ranges_.begin() || ranges.front().last == detailLevel()) && holdsGroups())
+  if (!ranges.empty() && (before == ranges_.begin() || ranges.front().last == detailLevel()) && HoldsServerGroups())
     if (auto former = setGroupsAside()) {
       former_ = std::move(former);
       requireDatabaseCheck();

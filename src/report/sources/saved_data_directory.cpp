@@ -329,7 +329,7 @@ ErrorCode DSDataSourceManager::SaveTSLV(QMTSLVStream& stream) {
   Head head{uint16_t(stored.size()), {}};
   if (!stored.empty()) head.selection = selectionToStore();
   const bool lackTotals = !std::ranges::includes(grouping_.totals, totalsInUse());
-  if (!stored.empty() && holdsGroups() && (lackTotals || grouping_.groups != groupsText())) {
+  if (!stored.empty() && HoldsServerGroups() && (lackTotals || grouping_.groups != groupsText())) {
     if (!head.selection) head.selection = selectionText();  // The groups stand behind it in the record.
     head.groups = grouping_.groups;
     if (lackTotals) head.totals = grouping_.totals;

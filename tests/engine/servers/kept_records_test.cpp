@@ -1,5 +1,9 @@
 #include "client/Report.h"
+#include "client/Section.h"
+#include "client/Sections.h"
 #include "model/IReport.h"
+#include "framework/print/printer.h"
+#include "output/print/pdf_pages.h"
 #include "output/print/print_export_job.h"
 #include "platform/window/script.h"
 #include "report/bands/layout_edits.h"
@@ -626,6 +630,48 @@ TEST_CASE("Groups of a server serve without their database, also while a client 
     }
   }
   DialogScript::failures();  // The driver's own messages.
+}
+
+TEST_CASE("A handler prints hidden details also where only a server's groups have been read") {
+  static constexpr char kGroups[] = "6.00 12.00 8.00";
+  const struct {
+    bool shows, isAway;  // the details, and the table
+    std::string printed;
+  } cases[] = {{true, false, "2.00 6.00 1.00 3.00 12.00 4.00 8.00"},
+               {true, true, "The table \"goods\" does not exist."},
+               {false, false, kGroups},
+               {false, true, kGroups}};
+  for (const auto& c : cases) {
+    CAPTURE(c.shows);
+    CAPTURE(c.isAway);
+    const SampleDatabase shop(BackEnd::Sqlite, kPrices);
+    KeptGoods report(shop);
+    report.formGroupsOnServer();
+    report.hideDetails(false);
+    const client::Report client = handleOf<client::Report>(report.document());
+    const client::Section details = client.Sections()["D"];
+    details.setSuppress(true);
+    client.setDisplayProgressDialog(false);
+    const std::string path = report.folder / "goods.pdf";
+    client.SelectPrinter(FindInstalledPrinter("PDF")->driver, "PDF", path);
+    const auto print = [&] {
+      const std::string failure = failureOf([&] { client.PrintOut(false); });
+      if (!failure.empty()) return failure;
+      std::string words;
+      for (const auto& page : linesOfPdf(path))
+        for (const std::string& line : page) words += (words.empty() ? "" : " ") + line;
+      return words;
+    };
+    client.ReadRecords();
+    REQUIRE(report.definition().GetDatabaseDefinition().DeliversGroups());
+    if (c.isAway) shop.execute("ALTER TABLE goods RENAME TO gone");
+    {
+      const auto listening = details.onFormat([&](const client::Object&) { details.setSuppress(!c.shows); });
+      for (int attempt = 0; attempt < 2; ++attempt) CHECK(print() == c.printed);
+    }
+    CHECK(print() == kGroups);
+    DialogScript::failures();  // The driver's own messages.
+  }
 }
 
 TEST_CASE("Distinct records are read anew without a column that is not used any more") {
