@@ -31,9 +31,10 @@ void takeSessionTexts(DBTableRecord& table, const DBSession& session) {
 }
 
 // A connect text may lead the same log-on texts to another host.
-bool leadsToSameLogOn(const DBTableRecord& table, const DBSession& session) {
+bool leadsToSameLogOn(const DBTableRecord& table, const DBSession& session,
+                      DBLogOnMatch match = DBLogOnMatch::User) {
   return DBSameConnection({*table.logOn, table.connectBuffer.get()},
-                          {session.logOn, session.connectBuffer.get()}, DBLogOnMatch::User);
+                          {session.logOn, session.connectBuffer.get()}, match);
 }
 
 // Whether the report names both users, the table's and the session's. Then each table waits for its own.
@@ -210,6 +211,10 @@ ErrorCode DBSessionUsesTableDriver(DBSessionHandle handle, const DBTableRecord& 
   return 0;
 }
 
+void DBForgetOldName(DBTableRecord& table) {
+  if (table.kind != TableKind::StoredProcedure) table.physicalName.clear();
+}
+
 ErrorCode DBMoveTableToSession(DBTableRecord& table, std::string_view location, TableKind kind,
                                DBSessionHandle handle, DBLocationChange change) {
   std::string newLocation(location);
@@ -221,6 +226,7 @@ ErrorCode DBMoveTableToSession(DBTableRecord& table, std::string_view location, 
   if (handle != table.session) {
     const std::shared_ptr<DBSession> session = DBRegistry().LookupSession(handle);
     if (!session) return QMSetError(error::notSupported);
+    if (!table.logOn || !leadsToSameLogOn(table, *session, DBLogOnMatch::Database)) DBForgetOldName(table);
     // A password is never sent to another server than the one that it was given for.
     if (table.logOn && !leadsToSameLogOn(table, *session)) table.logOn.reset();
     // Private data mean something only to the driver that has made them.

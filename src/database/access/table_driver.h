@@ -51,6 +51,10 @@ ErrorCode DBReadyTableSession(DBConnectionRecord&, DBTableRecord&, std::shared_p
 // Whether the session runs through the table's driver; false for no session. Only tests call it.
 ErrorCode DBSessionUsesTableDriver(DBSessionHandle, const DBTableRecord&, bool& uses);
 
+// For a table that moves to another database, which may write the name in other letter case. The driver tells
+// it when the table is next described. A procedure keeps it: its remembered values go by it.
+void DBForgetOldName(DBTableRecord&);
+
 enum class DBLocationChange {
   Whole,
   KeepTableName,  // What follows the last "." stays as it was.

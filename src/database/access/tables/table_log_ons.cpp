@@ -24,6 +24,7 @@ ErrorCode fetchFileDatabaseName(const DBTableRecord& table, std::string& name) {
 void followLogOnChange(DBTableRecord& table, const DBServerLogOn& before) {
   const DBServerLogOn& now = *table.logOn;
   if (now.Matches(before, DBLogOnMatch::User) && now.password == before.password) return;
+  if (!now.Matches(before, DBLogOnMatch::Database)) DBForgetOldName(table);
   table.logOn->correction.reset();
   table.session = kNoSession;
   if (!DBLogOnTexts{.serverName = now.serverName}.Matches({.serverName = before.serverName},

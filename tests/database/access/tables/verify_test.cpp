@@ -2,6 +2,8 @@
 
 #include "database/access/remembered_parameters.h"
 #include "database/access/table_comparison.h"
+#include "database/access/table_driver.h"
+#include "database/access/tables/table_log_ons.h"
 #include "database/access/tables/table_parameters.h"
 #include "platform/window/application.h"
 #include "support/without_display.h"
@@ -154,6 +156,32 @@ TEST_CASE(
     uint32_t differences = 0;
     CHECK(DBVerifyTable(test.database, 0, differences) == error::databaseFileNotFound);
   }
+}
+
+TEST_CASE("A table that moves to another database is found there in other letter case") {
+  const SampleDatabase here(BackEnd::Postgres, R"(
+    CREATE VIEW "Goods" AS SELECT 'here' AS k; CREATE VIEW parts AS SELECT 'here' AS k;
+    CREATE SCHEMA "Sales"; CREATE VIEW "Sales"."Orders" AS SELECT 'here' AS k)");
+  const SampleDatabase there(BackEnd::Postgres, R"(
+    CREATE VIEW goods AS SELECT 'there' AS k; CREATE VIEW "Parts" AS SELECT 'there' AS k;
+    CREATE SCHEMA sales; CREATE VIEW sales.orders AS SELECT 'there' AS k)");
+  for (const char* location : {"public.Goods", "public.parts", "Sales.Orders"})
+    for (const bool takesSession : {false, true}) {
+      CAPTURE(std::string(location));
+      CAPTURE(takesSession);
+      TablesTest test;
+      test.addTable(here, location, "one");
+      const DBFieldHandle k = test.use("one.k");
+      CHECK(test.readTexts(k) == "here;");
+      if (takesSession)
+        REQUIRE(DBMoveTableToSession(test.table(0), location, TableKind::Recurring, test.logOn(there)) == 0);
+      else
+        REQUIRE(DBDefSetTableLogOnAll(test.database, 0,
+                                      {{.serverName = there.server()}, kPostgresPassword}) == 0);
+      CHECK(test.readTexts(k) == "there;");
+      CHECK(test.verify() == 0);
+      CHECK(test.readTexts(k) == "there;");
+    }
 }
 
 TEST_CASE("A cancel leaves that table and the later ones as they were") {
