@@ -72,14 +72,20 @@ ErrorCode DSDataSource::raiseGroupAlerts() {
   const auto record = makeRef<DSRecordStore>(this);
   const Ref<DSRecordReader> reader = readerOver(*record);
   const auto raise = [&](Alerts& due, uint32_t number) -> ErrorCode {
-    if (auto e = readSorted(number, *record)) return e;
+    if (auto e = readSorted(number, *record); e || record->endOfData) return e;  // The time may be over.
     for (const Ref<RDReportAlert>& alert : due)
       if (auto e = raiseIfDue(*alert, *reader)) return e;
     std::erase_if(due, [&](auto& alert) { return IsAlertTriggered(*alert); });
     return 0;
   };
-  for (uint32_t number = 0; !ofRecords.empty() && number < totaller_->GetRecordCount(); ++number)
+  const DataSourceWatch alive(this);
+  ReadingPace pace;
+  for (uint32_t number = 0; !ofRecords.empty() && number < totaller_->GetRecordCount(); ++number) {
     if (auto e = raise(ofRecords, number)) return e;
+    if (!pace.IsDue() || (!CheckCancel(false) && alive && !stopAfterChange_ && totaller_)) continue;
+    if (alive) discardTotals();  // The next run totals the records again, and looks at all of them.
+    return 0;
+  }
   for (int level = totaller_->GetInfo().GetGroupCount(); level >= 0; --level) {
     Alerts due;
     std::ranges::copy_if(ofGroups, std::back_inserter(due),

@@ -294,6 +294,36 @@ TEST_CASE("An alert is raised once for a reading, with the message of its first 
   }
 }
 
+TEST_CASE_FIXTURE(Orders, "A cancel while records are looked at for an alert leaves them to the next run") {
+  struct Cancelled final : DSDataSource {
+    using DSDataSource::DSDataSource;
+    bool IsReadLimitReached(uint32_t count, ReadingPoint point) override {
+      if (!point.whileReading && !count && IsReadingComplete() && std::exchange(cancels, false))
+        SetCancelled(true, CancelScope::OnlyThis);
+      return false;
+    }
+    bool cancels = true;
+  };
+  const RDReportAlert& alert = addAlert(*this, "{O.Id} = 6", "ToText (Count ({O.Id}), 0)");
+  must(load());
+  CHECK(use->IsAlertTriggered(alert));
+  DSDataSourceManager& manager = *document().GetDataSourceManager();
+  RDFormattedReport* view = nullptr;
+  must(manager.GetFirstFormattedReport(view));
+  auto made = std::make_unique<Cancelled>(*view, DSDataSourceParameters(&document()));
+  DSDataSourceBase* read = made.get();
+  must(manager.RegisterDataSource(std::move(made), true));
+  DataSourceUse source;
+  source.Set(read);
+  for (const bool isCancelled : {true, false}) {
+    must(manager.PrepareDataSources(read, {}));
+    must(source->ReadAllRecords(nullptr));
+    CHECK(source->IsReadingComplete() == !isCancelled);
+    CHECK(source->IsAlertTriggered(alert) == !isCancelled);
+  }
+  CHECK(alert.GetRaisedMessage() == "7");
+}
+
 TEST_CASE_FIXTURE(Orders,
                   "After a run too, an alert refuses a formula that sets a variable, behind another one") {
   RDFormulaFieldDefinition& id = addFormula("Id", "{O.Id}");
