@@ -107,7 +107,7 @@ class DSDataSourceManager : public QMObject {
 
   // ---- Saved data (saved_data_directory.cpp)
   bool HasSavedData() const;
-  bool HoldsServerGroups() const;  // Some of its records are groups that a server has formed.
+  bool HoldsServerGroups() const;              // Some of its records are groups that a server has formed.
   void DiscardSavedData(bool withSubreports);  // Data sources that are in use stay, without records.
   void DropAll();                              // Data sources go too, also those of subreports.
   ErrorCode Load(uint32_t streamId, SaveFormat, bool& found);

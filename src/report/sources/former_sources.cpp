@@ -172,7 +172,7 @@ void DSDataSourceManager::followSelection() {
   const bool isSelectedOtherwise =
       now.selection != grouping_.selection && !(grouping_.isSelectedByGroups && canUseSavedData());
   if (HoldsServerGroups() && (isSelectedOtherwise || areOnOtherFields(now.groups, grouping_.groups) ||
-                        !std::ranges::includes(grouping_.totals, now.totals))) {
+                              !std::ranges::includes(grouping_.totals, now.totals))) {
     std::unique_ptr<FormerSources> former = setGroupsAside();
     DiscardSavedData(/*withSubreports=*/false);
     former_ = std::move(former);

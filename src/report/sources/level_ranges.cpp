@@ -205,7 +205,8 @@ void DSDataSourceManager::ApplyLevelRanges(LevelRanges ranges) {
   // What a server has grouped serves again when the report wants the same groups and no other level. When a
   // group has been deleted, the details may have the level that the innermost group had: the records are no
   // details.
-  if (!ranges.empty() && (before == ranges_.begin() || ranges.front().last == detailLevel()) && HoldsServerGroups())
+  if (!ranges.empty() && (before == ranges_.begin() || ranges.front().last == detailLevel()) &&
+      HoldsServerGroups())
     if (auto former = setGroupsAside()) {
       former_ = std::move(former);
       requireDatabaseCheck();
