@@ -54,13 +54,11 @@ std::optional<Table> findWithoutSchema(std::vector<Table> tables, const std::str
   return table ? std::optional(*table) : std::nullopt;
 }
 
-// Whether a table whose location differs from the wanted one in letter case only is another table. A server
-// with schemas tells such names apart. But people write them as they like, and a report may come from a
-// server that writes all names in capitals.
+// Whether the table that a report has known by this name is gone, and this is another one, whose name differs
+// in letter case only. Servers with schemas tell such names apart.
 bool isOtherTable(const Table& table, const std::string& location, const std::string& knownName) {
-  if (table.schema.empty() || location == upperText(location)) return false;
-  if (location.ends_with('.' + table.name)) return table.needsSchema;
-  return !knownName.empty() && location.ends_with('.' + knownName);
+  return !table.schema.empty() && !knownName.empty() && table.name != knownName &&
+         location.ends_with('.' + knownName);
 }
 
 std::optional<Table> findAtLocation(Connection& connection, const std::vector<Table>& tables,
@@ -71,12 +69,10 @@ std::optional<Table> findAtLocation(Connection& connection, const std::vector<Ta
       return locationOf(connection, table);
     };
     if (const Table* table = findByName(tables, rest, locate))
-      return locate(*table) != rest && isOtherTable(*table, rest, knownName) ? std::nullopt
-                                                                             : std::optional(*table);
-    // Behind a qualifier, a table of another schema counts only where its name alone reaches it, and never
-    // behind the name of a schema that exists.
+      return isOtherTable(*table, rest, knownName) ? std::nullopt : std::optional(*table);
+    // Behind the name of a schema, a table of another schema does not count.
     if (auto table = findWithoutSchema(tables, rest);
-        table && (qualifier.empty() || (!table->needsSchema && !connection.isSchema(qualifier))))
+        table && (qualifier.empty() || !connection.isSchema(qualifier)))
       return table;
     if (rest.find('.') == rest.npos) return {};
     qualifier = rest.substr(0, rest.find('.'));

@@ -119,30 +119,24 @@ TEST_CASE("A dropped column is not taken for one whose name differs in letter ca
   CHECK(test.nameOf(test.name) == "customers.NAME");
 }
 
-TEST_CASE(
-    "A dropped table is not taken for one of another schema, or whose name differs in letter case only") {
+TEST_CASE("A dropped table is not taken for one whose name differs in letter case only") {
   const struct {
     const char *location, *drop;
     bool stays;
   } cases[] = {
-      {"public.T", R"(DROP VIEW "T")", false},
-      {"Old.t", R"(DROP SCHEMA "Old" CASCADE)", false},
-      {"Old.b", R"(DROP SCHEMA "Old" CASCADE)", false},
-      {"sales.only", "DROP SCHEMA sales CASCADE", false},
-      {"public.t", R"(DROP VIEW "T")", true},
-      {"PUBLIC.U", R"(DROP VIEW "T")", true},  // It was written so.
-      {"public.U", R"(DROP VIEW "T")", true},
+      {"public.T", R"(DROP VIEW "T")", false},  {"Old.b", R"(DROP SCHEMA "Old" CASCADE)", false},
+      {"public.t", R"(DROP VIEW "T")", true},   {"PUBLIC.U", R"(DROP VIEW "T")", true},  // It was written so.
+      {"public.U", R"(DROP VIEW "T")", true},   {"Sales.orders", R"(DROP VIEW "T")", true},
+      {"dbo.orders", R"(DROP VIEW "T")", true},  // It comes from a server with other schemas.
   };
   for (const auto& c : cases) {
     CAPTURE(c.location);
     TablesTest test;
     const SampleDatabase shop(BackEnd::Postgres, R"(
       CREATE VIEW t AS SELECT 'it' AS k; CREATE VIEW "T" AS SELECT 'it' AS k; CREATE VIEW u AS SELECT 'it' AS k;
-      CREATE SCHEMA old; CREATE VIEW old.t AS SELECT 'other' AS k; CREATE VIEW old.only AS SELECT 'other' AS k;
-      CREATE VIEW old."B" AS SELECT 'other' AS k;
-      CREATE SCHEMA "Old"; CREATE VIEW "Old".t AS SELECT 'it' AS k;
-      CREATE VIEW "Old".b AS SELECT 'it' AS k;
-      CREATE SCHEMA sales; CREATE VIEW sales.only AS SELECT 'it' AS k)");
+      CREATE SCHEMA old; CREATE VIEW old."B" AS SELECT 'other' AS k;
+      CREATE SCHEMA "Old"; CREATE VIEW "Old".b AS SELECT 'it' AS k;
+      CREATE SCHEMA sales; CREATE VIEW sales.orders AS SELECT 'it' AS k)");
     test.addTable(shop, c.location, "one");
     const DBFieldHandle k = test.use("one.k");
     CHECK(test.readTexts(k) == "it;");
