@@ -83,10 +83,22 @@ std::pair<FieldType, ValueBytes> sampleOf(FieldType type, uint32_t length) {
   }
 }
 
-std::string withPlainBlanks(std::string text) {
-  QMString::Replace(text, "\u00A0", " ");
-  return text;
-}
+// A text as a search reads it, in one line. A tab or a break is a blank unless one stands before it, so that
+// CR LF is one.
+struct TextInLine {
+  explicit TextInLine(std::string from) {
+    QMString::Replace(from, "\u00A0", " ");
+    for (const char c : from) {
+      const bool isGap = c == '\t' || c == '\r' || c == '\n';
+      if (isGap && text.ends_with(' '))
+        omitted.push_back(text.size());
+      else
+        text += isGap ? ' ' : c;
+    }
+  }
+  std::string text;
+  std::vector<size_t> omitted;  // where in it tabs and breaks are left out
+};
 
 }  // namespace
 
@@ -138,10 +150,11 @@ bool FLValueFormat::FindText(std::string_view sought, int32_t& position, TextMat
 
 bool FLFindText(std::string_view shown, std::string_view sought, int32_t& position, TextMatch match) {
   const int32_t start = std::max(position, 0);
-  const std::string rest = withPlainBlanks(QMString::MidToEnd(shown, start));
-  const size_t found = QMStrFindLocale(rest, withPlainBlanks(std::string(sought)), match);
-  if (found >= rest.size()) return false;
-  position = start + QMString::GetLength(std::string_view(rest).substr(0, found));
+  const TextInLine rest(QMString::MidToEnd(shown, start));
+  const size_t found = QMStrFindLocale(rest.text, TextInLine(std::string(sought)).text, match);
+  if (found >= rest.text.size()) return false;
+  const auto omitted = std::ranges::upper_bound(rest.omitted, found) - rest.omitted.begin();
+  position = start + QMString::GetLength(std::string_view(rest.text).substr(0, found)) + int32_t(omitted);
   return true;
 }
 

@@ -20,7 +20,7 @@ void FLMarkIfCut(FLValueFormat&, std::string_view text, const LogicalFont&, Size
 const LogicalFont* FLSelectFont(const FLValueFormat&, QMDrawContext&, uint16_t rotation = 0);
 int32_t FLLineHeight(const LogicalFont&);
 
-// A search in what is shown, where no-break spaces are blanks. The position is as for
+// A search in what is shown, where no-break spaces, tabs and breaks are blanks. The position is as for
 // FLValueFormat::FindText.
 bool FLFindText(std::string_view shown, std::string_view sought, int32_t& position, TextMatch);
 

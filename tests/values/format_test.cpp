@@ -396,7 +396,7 @@ TEST_CASE("an object has room for more than its sample") {
 TEST_CASE("the shown text is searched by characters") {
   FLValueFormat value;
   value.LeadingFixed = "€";
-  value.Text = "1\u00A0234 Öl, öl";
+  value.Text = "1\u00A0234 Öl, öl\r\nund\tEis \n\nda";
   const struct {
     const char* sought;
     int32_t from;
@@ -406,6 +406,9 @@ TEST_CASE("the shown text is searched by characters") {
                {"öl", 0, false, 7},
                {"öl", 0, true, 11},
                {"öl", 8, false, 11},
+               {"öl und eis da", 0, false, 11},
+               {"und", 0, false, 15},
+               {"da", 0, false, 25},
                {"öl", 99, false, -1}};
   for (auto& c : cases) {
     int32_t position = c.from;

@@ -43,17 +43,20 @@ class PageSearch {
     std::string whole;
     std::vector<Piece> pieces;
     int32_t length = 0;
+    const auto addBlank = [&] {
+      if (whole.empty() || whole.ends_with(' ')) return;
+      whole += ' ';
+      ++length;
+    };
     for (const PageLine& line : object.lines) {
-      // The blank at which a line was broken may be gone.
-      if (!whole.empty() && !whole.ends_with(' ')) {
-        whole += ' ';
-        ++length;
-      }
+      addBlank();  // The one at which a line was broken may be gone.
       const size_t first = pieces.size();
       for (const PageText& text : line.texts) pieces.push_back({&line, &text});
       std::ranges::stable_sort(std::span(pieces).subspan(first), {},
                                [](const Piece& piece) { return piece.text->place; });
+      uint32_t tabs = 0;
       for (Piece& piece : std::span(pieces).subspan(first)) {
+        if (std::exchange(tabs, piece.text->tabs) != piece.text->tabs) addBlank();
         piece.from = length;
         whole += piece.text->text;
         piece.to = length += QMString::GetLength(piece.text->text);

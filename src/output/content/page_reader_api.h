@@ -56,6 +56,7 @@ struct PageText {
   uint32_t place = 0;
   // The width of the cell in whose middle a spaced letter stands, and whose end is that of the text.
   int32_t cellWidth = 0;
+  uint32_t tabs = 0;  // before it in the line
 
   // Where the text or its cell begins.
   int64_t left() const { return cellWidth ? end() - cellWidth : x; }

@@ -125,6 +125,7 @@ class LinePlacer {
     if (text.empty()) return;
     const int64_t wide = width(font, text);
     texts_.push_back({placeOnPage(x_), placeOnPage(wide), font, std::string(text), rightToLeft, "", place});
+    texts_.back().tabs = tabs_;
     x_ += wide;
   }
 
@@ -224,6 +225,7 @@ class LinePlacer {
   }
 
   void passTab() {
+    ++tabs_;
     settleTab(x_);
     const TabStopOnPage stop = nextStop();
     behindTab_ = texts_.size();
@@ -302,6 +304,7 @@ class LinePlacer {
   const int64_t right_;
   std::vector<PageText> texts_;
   size_t behindTab_ = 0;
+  uint32_t tabs_ = 0;
   std::optional<OpenTab> open_;
 };
 

@@ -98,6 +98,36 @@ TEST_CASE("Words are found as one reads them, in spread lines and from right to 
   }
 }
 
+TEST_CASE("Words are found and marked where a tab or a break stands between them") {
+  const std::pair<const char*, VRTextFormat> kTexts[] = {
+      {"one\ttwo", vrStandardText},         {"one\r\ntwo", vrStandardText},
+      {"one \n\ntwo", vrStandardText},      {"<p>one</p><p>t<b>wo</b></p>", vrHTMLText},
+      {"one<br>two", vrHTMLText},           {"{\\rtf1 one\\tab two}", vrRTFText},
+      {"{\\rtf1 one\\par two}", vrRTFText},
+  };
+  for (const auto& [text, format] : kTexts)
+    for (const bool isField : {true, false}) {
+      CAPTURE(std::string(text));
+      CAPTURE(isField);
+      Viewed<Book> book({"a1", "a2"}, isField ? text : "");
+      RDFieldObject& notes = book.showNotes(book.details(), true);
+      Sheet::editFieldFormat(notes, [&](RDFieldFormat& of) { of.string.edit().textFormat = format; });
+      if (!isField) {
+        const FontRef font = book.report.definition().GetFontManager()->GetFont({.face = "Courier New"});
+        auto& object = static_cast<RDTextObject&>(book.footer().AddObject(
+            RDTextObject::CreateWithText(&book.footer(), format == vrStandardText ? text : "", font)));
+        object.SetPosition({Book::kWidth, 0});
+        object.SetSize({Book::kWidth, Book::kLine});
+        if (format != vrStandardText) must(object.ImportText(text, format));
+        Sheet::editFormat(object, [](auto& of) { of.canGrow = true; });
+      }
+      book.setUp(20);
+      PageSource source(unknownOf(book.report.document()).get());
+      CHECK(source.FindText({}, "one two", 1) == 1);
+      CHECK(FindOnPage(source.GetPage({}, 1), "one two").size() == 1);
+    }
+}
+
 TEST_CASE("A double click opens a group, but not the one that is shown") {
   Viewed<Book> book;
   book.setUp(5);

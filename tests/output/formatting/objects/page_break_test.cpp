@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "framework/base/text.h"
 #include "report/bands/design_limits.h"
 #include "sheet.h"
 
@@ -70,21 +71,25 @@ TEST_CASE_FIXTURE(Sheet, "a search finds each word on the page that shows it, an
     uint16_t mostLines;
     int pages;  // The last one also finds the words that have no room.
   } cases[] = {{1, true, 0, 5}, {1, true, 5, 3}, {5, false, 0, 3}};
-  for (Kind kind : kKinds)
-    for (auto& c : cases) {
-      RDReportObject& object = add(kind, words(9), c.box, c.canGrow);
-      limitLines(object, c.mostLines);
-      const std::vector<Piece> pieces = paginate(object, 2 * line);
-      REQUIRE(int(pieces.size()) == c.pages);
-      const int found = kind == Kind::TransientMemo ? 2 * c.pages - 2 : 9;
-      for (int word = 1; word <= found; ++word)
-        for (int page = 0; page < c.pages; ++page) {
-          INFO(int(kind), ": word ", word, " on page ", page, " of ", c.pages);
-          int32_t position = 0;
-          CHECK(pieces[size_t(page)]->FindText({"w00" + std::to_string(word)}, position) ==
-                (std::min((word - 1) / 2, c.pages - 1) == page));
-        }
-    }
+  for (const char* between : {" ", "\r\n"}) {
+    std::string text = words(9);
+    QMString::Replace(text, " ", between);
+    for (Kind kind : kKinds)
+      for (auto& c : cases) {
+        RDReportObject& object = add(kind, text, c.box, c.canGrow);
+        limitLines(object, c.mostLines);
+        const std::vector<Piece> pieces = paginate(object, 2 * line);
+        REQUIRE(int(pieces.size()) == c.pages);
+        const int found = kind == Kind::TransientMemo ? 2 * c.pages - 2 : 9;
+        for (int word = 1; word <= found; ++word)
+          for (int page = 0; page < c.pages; ++page) {
+            INFO(int(kind), ": word ", word, " on page ", page, " of ", c.pages);
+            int32_t position = 0;
+            CHECK(pieces[size_t(page)]->FindText({"w00" + std::to_string(word)}, position) ==
+                  (std::min((word - 1) / 2, c.pages - 1) == page));
+          }
+      }
+  }
 }
 
 TEST_CASE_FIXTURE(Sheet, "a memo of more than 65,535 lines prints whole") {
