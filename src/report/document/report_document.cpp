@@ -413,7 +413,7 @@ void RDReportDocument::DiscardFormattedPages(PageDiscarding how) {
   for (int32_t i = 0; how.recursive && i < GetSubreportCount(); ++i)
     GetSubreport(i)->DiscardFormattedPages({.alsoStates = how.alsoStates, .recursive = true});
   for (auto& formatter : formatters_) formatter->DiscardPages(how.alsoStates);
-  if (how.alsoStates) viewedDateTime_ = {};  // The next pages don't go on from these.
+  if (how.alsoStates) GetMainReport().viewedDateTime_ = {};  // The next pages don't go on from these.
 }
 
 // A run of a report is also one of its subreports. Until it ends, the reports around it can't be changed.

@@ -579,6 +579,41 @@ TEST_CASE("A subreport that is shown goes on with its date while another one is 
   CHECK(wordsOfStream(bytes) == "a3 #0 a4 #0");
 }
 
+TEST_CASE(
+    "A subreport's own pages go on with their date after an export, and new ones have the present date") {
+  const TestFolder folder;
+  Viewed<Customers> book(std::vector<std::pair<std::string, int>>{{"Ana", 2}});
+  RDReportDefinition& lines = *book.subreport->GetSubreportDefinition();
+  must(lines.SetSelectionFormula(*lines.GetRecordSelectionFormula(), "", FLSyntax::Vantrel));
+  book.Customers::show(
+      *lines.GetSection(AreaKind::Detail),
+      Customers::addFormula(lines, "Day", "if Year (CurrentDate) = 2000 then 'then' else 'now'"));
+  choosePdf(book.report.definition(), folder / "book.pdf");
+  book.setUp(9);
+  PrintExportJob* own = nullptr;
+  must(lines.GetDocument()->GetPrintExportJob(own));
+  const auto show = [&](const std::string& selection) {
+    Variant bytes;
+    REQUIRE(own->RenderEPF({}, selection, 1, &bytes, kCaller) == S_OK);
+    return wordsOfStream(bytes);
+  };
+  const Variant none;
+  const struct {
+    bool discards;
+    const char *selection, *shown;
+  } cases[] = {
+      {false, "", "a1 then a2 then"}, {true, "", "a1 now a2 now"}, {false, "{O.Item} = 'a2'", "a2 now"}};
+  for (auto& c : cases) {
+    CAPTURE(std::string(c.shown));
+    CHECK(show("") == "a1 now a2 now");
+    book.report.document().SetPrintDate(2451545, /*fixed=*/false);  // as if they had been shown that day
+    CHECK(book.job->PrintOut(Variant(false), none, none, none, none, kCaller) == S_OK);
+    if (c.discards) lines.GetDocument()->DiscardFormattedPages({.alsoStates = true, .recursive = true});
+    CHECK(show(c.selection) == c.shown);
+    book.report.document().ResetFormatters(true);
+  }
+}
+
 TEST_CASE("A refused group that is opened has its name, also if it is formed on numbers") {
   Viewed<Book> book(std::vector<std::string>{"a1", "a2", "a3"});
   RDReportDefinition& report = book.report.definition();
