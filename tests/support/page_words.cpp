@@ -6,6 +6,11 @@
 #include "support/test_report.h"
 
 namespace vr {
+namespace {
+
+constexpr Size kWidest{1'000'000, 1'000'000};  // Wide grids take many sheets.
+
+}  // namespace
 
 struct PageWords::Device : DrawTarget {
   const DeviceInfo& device() const override { return info; }
@@ -18,7 +23,7 @@ struct PageWords::Device : DrawTarget {
     std::erase(word, ' ');
     if (!word.empty()) words += (words.empty() ? "" : " ") + word;
   }
-  DeviceInfo info{.dpiX = kTwipsPerInch, .dpiY = kTwipsPerInch, .size = {20000, 20000}};
+  DeviceInfo info{.dpiX = kTwipsPerInch, .dpiY = kTwipsPerInch, .size = kWidest};
   std::string words;
 };
 
@@ -26,7 +31,8 @@ PageWords::PageWords() : device_(std::make_shared<Device>()), dc_(device_), cont
 
 std::string PageWords::of(const PFFormattedPage& page) {
   for (auto& placed : page.GetSections())
-    for (auto& object : placed->GetObjects()) object->Draw(context_, {0, 0, 20000, 20000}, placed->position);
+    for (auto& object : placed->GetObjects())
+      object->Draw(context_, Rect{0, 0, kWidest.cx, kWidest.cy}, placed->position);
   return drawn();
 }
 
