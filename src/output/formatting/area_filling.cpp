@@ -144,22 +144,26 @@ bool PFPageBuilder::hidesPageAreas() const {
 }
 
 // All of a group, from its header to its footer, stands as far in as it lies deep in its hierarchy.
-void PFPageBuilder::indent(PFFormattedSection& placed, const RDSectionOptionsInstance& ofArea) const {
-  if (placed.GetAreaKind() == AreaKind::Page) return;
+void PFPageBuilder::indent(SectionRequest& request, const RDSectionOptionsInstance& ofArea) const {
+  const RDSection& section = request.section;
+  request.columnLeft = page_->GetColumnLeft(section);
+  if (section.GetAreaKind() == AreaKind::Page) return;
   const auto within = [&](int64_t indent) {
     return int32_t(std::clamp<int64_t>(indent, -body_.cx, body_.cx));
   };
   int64_t indent = 0;
-  const uint16_t groups = report_.GetNumberOfGroups(), innermost = std::min(placed.GetLevel(), groups);
+  const uint16_t groups = report_.GetNumberOfGroups(),
+                 innermost = std::min(LevelOf(*section.GetAreaPair()), groups);
   for (uint16_t level = 1; level <= innermost; ++level) {
     const RDGroupAreaPair& group = *report_.GetGroupAreaPair(level - 1);
     if (group.UsesHierarchicalGrouping() && group.groupIndent) {
       indent += int64_t(group.groupIndent) * reader_->GetGroupValue(level);
-      placed.groupIndents.resize(level - 1, placed.groupIndents.empty() ? 0 : placed.groupIndents.back());
-      placed.groupIndents.push_back(within(indent));
+      std::vector<int32_t>& indents = request.groupIndents;
+      indents.resize(level - 1, indents.empty() ? 0 : indents.back());
+      indents.push_back(within(indent));
     }
   }
-  placed.position.x = within(indent + ofArea.areaValue);
+  if (!isLabel(*section.GetArea())) request.indent = within(indent + ofArea.areaValue);
 }
 
 bool PFPageBuilder::isLabel(const RDArea& area) const {
@@ -266,6 +270,7 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
   const bool groupStaysWhole = keptPlace_ && !hasColumnFor(run.area);
   const bool isBelowSpace = !label && !CanKeepTogether() && page_->GetSpaceAbove() > 0;
   SectionRequest request{section, *reader_, record_, options, /*available=*/0, Overflow::Split, mode_};
+  indent(request, *run.options);
   if (resumes) request.began = run.began.get();
   if (label) {
     request.available = page_->GetRoomInLabel(cutsFirstLabel_ && !page_->HasBodyBefore(run.first->mark));
@@ -293,7 +298,6 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
   }
   PFFormattedSection& placed = *result.section;
   placed.isSpaceAbove = isReportHeader(section.GetIdentifier()) && isEmpty(section);
-  indent(placed, *run.options);
   if (placed.size.cy == 0) {
     page_->MarkSuppressedArea(section);
   } else if (page_->AddSection(result.section)) {
@@ -401,9 +405,10 @@ ErrorCode PFPageBuilder::formatFixedSection(RDSection& section, int32_t& footerR
     page_->CutSpaceAbove(section.GetHeight() - available);
     available = roomOnPage();
   }
+  SectionRequest request{section, *reader_, record_, options, available, Overflow::Cut, mode_};
+  indent(request, *ofArea);
   SectionResult result;
-  if (auto e = pass_.Run({section, *reader_, record_, options, available, Overflow::Cut, mode_}, result))
-    return e;
+  if (auto e = pass_.Run(request, result)) return e;
   PFFormattedSection& placed = *result.section;
   // A blank section that is left out needs no room. But where there is none at all, no section fits.
   if (section.GetHeight() > available && !(placed.IsBlank() && options->suppressIfBlank && available > 0)) {
@@ -417,7 +422,6 @@ ErrorCode PFPageBuilder::formatFixedSection(RDSection& section, int32_t& footerR
     fits = false;
     return 0;
   }
-  indent(placed, *ofArea);
   if (placed.size.cy > 0 && page_->AddSection(result.section) && !placed.IsUnderlay())
     footerRoom -= placed.size.cy;
   return 0;

@@ -39,8 +39,9 @@ class PFFormattedPage : public QMObject, public RefCounted {
   // What the section finds. `underlays` tells whether it is an underlay itself, and `record` is its record:
   // the next section of the same area and record may lie over an underlay.
   Size GetAvailableSpace(const RDSection&, bool underlays, uint32_t record) const;
-  bool AddSection(Ref<PFFormattedSection>);      // Answers false if the section is blank and suppressed.
-  void AddPlaceholder(Ref<PFFormattedSection>);  // a transient one, for an area of which nothing prints
+  int32_t GetColumnLeft(const RDSection&) const;  // 0 for a section that does not stand in columns
+  bool AddSection(Ref<PFFormattedSection>);       // Answers false if the section is blank and suppressed.
+  void AddPlaceholder(Ref<PFFormattedSection>);   // a transient one, for an area of which nothing prints
   void MarkSuppressedArea(const RDSection&);
   void NoteSectionLevel(
       const RDSection&);  // a footer ends the underlays within it, also when it is not shown
@@ -146,7 +147,7 @@ class PFFormattedPage : public QMObject, public RefCounted {
   DrawingObjects lines_, boxes_;
   bool crossSectionObjectsBuilt_ = false;
   int32_t contentWidth_ = 0;  // 0 until it is known.
-  int32_t widestExtent_ = 0;  // the right edge of the widest section that WidenToGrids has widened
+  int32_t widestExtent_ = 0;  // where the widest thing ends that WidenToGrids has found
 };
 
 }  // namespace vr

@@ -83,7 +83,7 @@ class PFFormattedSection : public QMObject, public RefCounted, public Pooled<PFF
   void RegisterResources(PFPageContentStream&) const;
   ErrorCode Save(PFPageContentStream&) const;
 
-  Point position;  // in the printable area; before it is placed, x is its indent
+  Point position;  // in the printable area
   int32_t columnLeft = 0;
   // How far in the groups around it stand, from the outermost; empty if none does.
   std::vector<int32_t> groupIndents;

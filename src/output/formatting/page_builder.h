@@ -154,7 +154,7 @@ class PFPageBuilder {
   bool isVisible(const RDSection&, const RDSectionOptionsInstance& ofArea,
                  const RDSectionOptionsInstance& ofSection) const;
   bool hidesPageAreas() const;
-  void indent(PFFormattedSection&, const RDSectionOptionsInstance& ofArea) const;
+  void indent(SectionRequest&, const RDSectionOptionsInstance& ofArea) const;
   ErrorCode takeVariables(Ref<FLVariableValueSet>&);
   void resetNumberAfterPage(uint32_t mark);
 

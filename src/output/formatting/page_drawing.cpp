@@ -68,9 +68,11 @@ int32_t PFFormattedPage::WidenToGrids() {
     if (std::ranges::all_of(section->GetObjects(), &PFFormattedObject::IsSimpleObject)) continue;
     const int32_t designed = section->size.cx;
     section->FitWidth(designed);
+    int32_t right = section->size.cx > designed ? section->size.cx : 0;
     for (auto& object : section->GetObjects())
-      if (object->WidensPage()) section->size.cx = std::max(section->size.cx, object->GetOuterRect().right);
-    if (section->size.cx > designed) widestExtent_ = std::max(widestExtent_, section->GetRect().right);
+      if (object->WidensPage()) right = std::max(right, object->GetOuterRect().right);
+    section->size.cx = std::max(section->size.cx, right);
+    if (right) widestExtent_ = std::max(widestExtent_, section->position.x + right);
   }
   return std::max(size_.cx, widestExtent_);
 }
@@ -80,7 +82,7 @@ std::map<int32_t, Ref<PFFormattedPage>> PFFormattedPage::TakeFurtherSheets(int32
   for (auto& section : sections_) {
     std::map<int32_t, std::vector<std::unique_ptr<PFFormattedObject>>> further;
     for (auto& object : section->objects_)
-      if (const int32_t left = object->GetPosition().x / distance * distance;
+      if (const int32_t left = (section->position.x + object->GetPosition().x) / distance * distance;
           left > 0 && object->WidensPage())
         further[left].push_back(std::move(object));
     if (further.empty()) continue;
@@ -91,12 +93,12 @@ std::map<int32_t, Ref<PFFormattedPage>> PFFormattedPage::TakeFurtherSheets(int32
       if (!page) page = makeRef<PFFormattedPage>(number_, size_, formatter_, *report_);
       auto part = makeRef<PFFormattedSection>(section->section_, section->source_, section->record_);
       part->SetOptions(section->options_);
-      part->position = section->position;
+      part->position.y = section->position.y;
       part->size.cy = section->size.cy;
       part->blank = false;
       for (auto& object : objects) {
         standAlone(*object);
-        object->SetPosition(object->GetPosition() - Point{left, 0});
+        object->SetPosition(object->GetPosition() + Point{section->position.x - left, 0});
         object->UpdateBounds();
         part->size.cx = std::max(part->size.cx, object->GetBounds().right);
         part->AddObject(std::move(object));

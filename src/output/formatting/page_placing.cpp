@@ -116,7 +116,11 @@ int32_t PFFormattedPage::topFor(const RDSection& section, bool underlays, uint32
 
 Size PFFormattedPage::GetAvailableSpace(const RDSection& section, bool underlays, uint32_t record) const {
   const int32_t room = size_.cy - topFor(section, underlays, record);
-  return {size_.cx - (isInColumns(section) ? columnX_ : 0), room < kLeastRoom ? 0 : room};
+  return {size_.cx - GetColumnLeft(section), room < kLeastRoom ? 0 : room};
+}
+
+int32_t PFFormattedPage::GetColumnLeft(const RDSection& section) const {
+  return isInColumns(section) ? columnX_ : 0;
 }
 
 void PFFormattedPage::place(PFFormattedSection& placed) {
@@ -126,9 +130,7 @@ void PFFormattedPage::place(PFFormattedSection& placed) {
   y_ = topFor(section, placed.IsUnderlay(), placed.GetRecordNumber());
   if (!inColumns) columnX_ = 0;
   if (slot >= 2) closedSlot_ = SIZE_MAX;
-  const bool isLabel = inColumns && report_->GetDefinition().settings.kind == ReportKind::Labels;
-  placed.position = {columnX_ + (isLabel ? 0 : placed.position.x), y_};
-  placed.columnLeft = columnX_;
+  placed.position.y = y_;
   placed.suppressedLevels = std::exchange(suppressedLevels_, 0);
 
   const int32_t bottom = y_ + placed.size.cy;

@@ -159,6 +159,7 @@ ErrorCode SectionFormatPass::Fitting::format(Object& one, const PFObjectLayout& 
                           .measuring = pass_.measuring_,
                           .bottomLimit = line_,
                           .rightLimit = pass_.sheetWidth_,
+                          .sectionLeft = request_.columnLeft + request_.indent,
                           .furtherSheets = pass_.furtherSheets_,
                           .sectionOffset = above,
                           .pageStateIn = request_.began,
@@ -400,7 +401,8 @@ void SectionFormatPass::Fitting::finish(PFFormattedSection& section, PFPageState
     piece->UpdateBounds();
     section.AddObject(std::move(piece));
   };
-  // Subreports beside each other go on one after the other, each on sheets where nothing else stands.
+  // Subreports beside each other go on one after the other, each on sheets where nothing else stands. There
+  // they begin at the left of their column.
   std::vector<std::vector<std::unique_ptr<PFFormattedObject>>> frames;
   for (size_t i = 0; i < objects_.size(); ++i) {
     Object& one = objects_[i];
@@ -418,7 +420,7 @@ void SectionFormatPass::Fitting::finish(PFFormattedSection& section, PFPageState
     for (auto& piece : further) add(std::move(piece));
   }
   for (auto& pieces : frames) {
-    int32_t distance = 0;
+    int32_t distance = -request_.indent;
     for (auto& piece : pieces) {
       const Point place = piece->GetPosition();
       const auto isTaken = [&](auto& other) {

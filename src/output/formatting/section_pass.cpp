@@ -31,6 +31,9 @@ ErrorCode SectionFormatPass::Run(const SectionRequest& request, SectionResult& r
 
   auto made = makeRef<PFFormattedSection>(section, request.reader.GetDataSource(), request.record);
   made->SetOptions(request.options);
+  made->position.x = request.columnLeft + request.indent;
+  made->columnLeft = request.columnLeft;
+  made->groupIndents = request.groupIndents;
   made->size = {section.GetWidth(), std::min(height, available)};
   made->resumed = offset != 0;
   made->resumeOffset = offset;

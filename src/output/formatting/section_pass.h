@@ -24,6 +24,8 @@ struct SectionRequest {
   Overflow overflow;
   FormatMode mode;
   const PFPageState* began = nullptr;  // the state of this page, when the section goes on from the one before
+  int32_t columnLeft = 0, indent = 0;  // where it begins on the sheet, and within its column
+  std::vector<int32_t> groupIndents;   // see PFFormattedSection
 };
 
 struct SectionResult {

@@ -45,17 +45,17 @@ struct Grids {
       addCrossTab(section, {.rows = {"T.City"}, .columns = {"T.Id"}, .summaries = {{"T.Amount"}}});
   }
   // Only this section shows something in its report.
-  RDSection& addTable(RDReportDefinition& report) const {
-    addOrdersTables(report.GetDatabaseDefinition(), {table.server()}, {"T"});
+  RDSection& addTable(RDReportDefinition& report, const char* name = "T") const {
+    addOrdersTables(report.GetDatabaseDefinition(), {table.server()}, {name});
     must(report.FinishLoading());
     for (RDSection* section : report.GetSections()) section->SetHeight(0);
     return *report.GetSection(AreaKind::Report);
   }
   // Answers the section of the new subreport.
-  RDSection& addSubreportAt(const KeptReport& report, const Rect& place,
-                            VRLineStyle border = vrLSNoLine) const {
-    RDReportDefinition &definition = report.definition(), &inner = addSubreport(report.document());
-    RDSection &made = addTable(inner), &section = *definition.GetSection(AreaKind::Report);
+  RDSection& addSubreportAt(RDSection& section, const Rect& place, VRLineStyle border = vrLSNoLine) const {
+    RDReportDefinition& definition = *section.GetReportDefinition();
+    RDReportDefinition& inner = addSubreport(*definition.GetDocument());
+    RDSection& made = addTable(inner);
     SetSectionHeight(definition, section, std::max(section.GetHeight(), place.bottom), false);
     const FontRef font = definition.GetFontManager()->GetFont({.face = "Arial", .size = 200});
     RDReportObject& object =
@@ -100,11 +100,55 @@ TEST_CASE("All columns of a wide grid are printed, also in subreports") {
       CAPTURE(c.what);
       KeptReport report(KeptReport::Bare{});
       for (const Rect& place : c.subreports)
-        grids.addWide(grids.addSubreportAt(report, place, c.border), ofCube);
+        grids.addWide(
+            grids.addSubreportAt(*report.definition().GetSection(AreaKind::Report), place, c.border), ofCube);
       std::map<std::string, int> expected = once;
       for (auto& [amount, times] : expected) times *= int(c.subreports.size());
       CHECK(amountsOf(report) == expected);
     }
+  }
+}
+
+TEST_CASE("Numbers of a grid are whole, and printed once, however far in on the sheet its section begins") {
+  const struct {
+    std::string_view what;
+    int32_t column;  // its width, if the details stand in columns
+    std::optional<Rect> subreport;
+  } cases[] = {
+      {"a grid", 0, {}},
+      {"a grid in columns", 5000, {}},
+      {"a subreport", 0, Rect{300, 0, 9000, 300}},
+      {"a subreport further in", 0, Rect{3000, 0, 5000, 300}},
+      {"a subreport in columns", 5000, Rect{300, 0, 4500, 300}},
+  };
+  const OlapGridShape shapes[] = {
+      {.rows = {{"Region", 1, 3}}, .columns = {{"Date", 2, 2}}},
+      {.rows = {{"Product", 1, 3}}, .columns = {{"Date", 1, 2}, {"Region", 1, 3}}}};
+  const Grids grids;
+  grids.table.execute("CREATE TABLE R (Name VARCHAR(9)); INSERT INTO R VALUES ('a'), ('b');");
+  for (const OlapGridShape& shape : shapes) {
+    KeptReport alone(KeptReport::Bare{});
+    addOlapGrid(grids.addTable(alone.definition()), grids.star, shape);
+    std::map<std::string, int> expected = amountsOf(alone);
+    for (auto& [amount, times] : expected) times *= 2;
+    for (auto& c : cases)
+      for (const int32_t indent : {-500, 400, 900, 3000, 6000, 9500}) {
+        CAPTURE(c.what);
+        CAPTURE(indent);
+        KeptReport report(KeptReport::Bare{});
+        RDReportDefinition& definition = report.definition();
+        grids.addTable(definition, "R");
+        RDSection& record = *definition.GetSection(AreaKind::Detail);
+        report.show(record, report.field("R.Name"));
+        record.GetArea()->GetOptions().edit().areaValue = indent;
+        if (c.column) {
+          definition.settings.kind = ReportKind::MultipleColumns;
+          definition.settings.layout = {.width = c.column, .horizontalGap = 100, .printingDirection = 1};
+        }
+        RDSection& section = definition.InsertSection(record.CreateSection(1));
+        addOlapGrid(c.subreport ? grids.addSubreportAt(section, *c.subreport) : section, grids.star, shape);
+        CHECK(amountsOf(report) == expected);
+      }
   }
 }
 
@@ -119,7 +163,7 @@ TEST_CASE("Subreports with several grids go over pages below one that has grown"
     KeptReport report(KeptReport::Bare{});
     report.definition().SetPageMargins({720, 720, 720, UnPrinter().GetPaperSize().cy - 720 - lines * 240});
     for (const Rect& place : {Rect{0, 200, 5000, 500}, {500, 800, 5200, 1600}, {5300, 800, 10000, 1600}}) {
-      RDSection& section = grids.addSubreportAt(report, place);
+      RDSection& section = grids.addSubreportAt(*report.definition().GetSection(AreaKind::Report), place);
       addList(section);
       if (place.left == 500) addList(section);
     }

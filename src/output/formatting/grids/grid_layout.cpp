@@ -131,7 +131,7 @@ ErrorCode PFFormattedGridObject::LayoutPieces(bool& dropped, const FormatRequest
     // The left border lies before the piece.
     const int32_t gap = std::max(kPieceGap, lineWidth(GridLineKind::RowLabelsRight));
     const int32_t distance = request.furtherSheets ? request.furtherSheets->distance : request.rightLimit;
-    piece = &addPiece(*piece, toTwips(int64_t(start->sheet) * distance + gap));
+    piece = &addPiece(*piece, toTwips(int64_t(start->sheet) * distance + gap - request.sectionLeft));
     if (request.furtherSheets) piece->border_ = border_;
   }
   updateSizes(room);
@@ -173,17 +173,18 @@ std::optional<PFFormattedGridObject::PieceStart> PFFormattedGridObject::placeCol
   const auto endOf = [&](int64_t sheet) {
     return sheet * further.distance + (sheet ? further.width : request.rightLimit);
   };
+  const int64_t left = int64_t(request.sectionLeft) + position_.x;
   showsRowLabels_ = !start.isNamed || options.repeatRowLabels;
   int64_t x = int64_t(GetOrigin().x) + (showsRowLabels_ ? rowLabelBandWidth() : 0);
   int64_t sheet = start.sheet;
   if (cuts && (sheet || !request.furtherSheets))  // The names may end on a later one.
-    sheet = std::max(sheet, (position_.x + x) / further.distance);
+    sheet = std::max(sheet, (left + x) / further.distance);
   std::optional<PieceStart> next;
   for (uint32_t i = start.column; i < values_->GetCount(Axis::Columns); ++i) {
     DSGridNode& column = values_->GetNode(Axis::Columns, i, GridOrder::Display);
     if (IsLineHidden(column)) continue;
     const int32_t width = lengthOf(column) + room_->widerColumns[i];
-    const int64_t end = position_.x + x + width + behind;
+    const int64_t end = left + x + width + behind;
     if (end > kFarthest) break;
     if (cuts && end >= endOf(sheet)) {
       if (!bands_.columns.empty()) {
@@ -194,7 +195,7 @@ std::optional<PFFormattedGridObject::PieceStart> PFFormattedGridObject::placeCol
       if (start.isNamed && end - names < endOf(sheet)) {  // Repeated names give way.
         showsRowLabels_ = false;
         x -= names;
-      } else if (!start.isNamed && names && position_.x + x < endOf(sheet) &&
+      } else if (!start.isNamed && names && left + x < endOf(sheet) &&
                  kPieceGap + width + behind < further.width) {
         namesEnd_ = toTwips(x);
         next = PieceStart{.column = i, .sheet = int32_t(sheet + 1), .isNamed = true};
@@ -208,10 +209,9 @@ std::optional<PFFormattedGridObject::PieceStart> PFFormattedGridObject::placeCol
     bands_.columns.push_back({&column, i, {toTwips(x), 0, toTwips(x + width), 0}});
     x += width + between;
   }
-  if (next || start.isNamed)
-    widenForNames(toTwips(endOf(sheet) - 1 - behind - position_.x - getBody().right));
+  if (next || start.isNamed) widenForNames(toTwips(endOf(sheet) - 1 - behind - left - getBody().right));
   if (further.distance > 0)
-    lastLineEnd_ = toTwips(endOf((position_.x + int64_t(ownWidth()) - 1) / further.distance) - border);
+    lastLineEnd_ = toTwips(endOf((left + ownWidth() - 1) / further.distance) - border - request.sectionLeft);
   return next;
 }
 

@@ -56,6 +56,7 @@ struct FormatRequest {
   QMDrawContext& measuring;
   int32_t bottomLimit = INT32_MAX;             // the height that the section has on this page
   int32_t rightLimit = INT32_MAX;              // the width of a sheet; a wide grid goes on at the next one
+  int32_t sectionLeft = 0;                     // where the section begins on the sheet
   std::optional<FurtherSheets> furtherSheets;  // none: they are as wide as the first, and follow at once
   int32_t sectionOffset = 0;                   // the height of the section on earlier pages
   const FLVariableSnapshot* pageStateIn = nullptr;  // The state at which this page began.

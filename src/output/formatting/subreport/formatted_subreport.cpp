@@ -47,6 +47,11 @@ int32_t widthOfColumn(const RDSection& section, int32_t pageWidth) {
   return section.GetArea()->IsMultiColumn() && column > 0 ? std::min(pageWidth, column) : pageWidth;
 }
 
+// A section that begins to the left of the sheet ends so much before it does.
+int32_t endOfSheet(const FormatRequest& request) {
+  return request.rightLimit - std::max(request.sectionLeft, 0);
+}
+
 // Where the next thing begins to the right of the object, or else the page ends.
 int32_t endOfRoomBeside(const RDReportObject& object, int32_t pageWidth) {
   const Rect own = object.GetFullRect();
@@ -167,7 +172,7 @@ int32_t PFFormattedSubreportObject::roomUpTo(int32_t end) const {
 
 // A subreport that has become wider than its object takes the room beside it.
 int32_t PFFormattedSubreportObject::mostWidth(const FormatRequest& request) const {
-  return std::max(size_.cx, roomUpTo(endOfRoomBeside(GetReportObject(), request.rightLimit)));
+  return std::max(size_.cx, roomUpTo(endOfRoomBeside(GetReportObject(), endOfSheet(request))));
 }
 
 FurtherSheets PFFormattedSubreportObject::roomOnFurtherSheets(const FormatRequest& request) const {
@@ -208,8 +213,8 @@ ErrorCode PFFormattedSubreportObject::formatPage(const FormatRequest& request, D
   if (!around.IsCancelled()) source.SetCancelled(false, CancelScope::OnlyThis);
   const Rect& insets = GetReportObject().contentInsets;
   // The design may be wider than the page.
-  const int32_t onSheet = std::min(most, roomUpTo(request.rightLimit));
-  const int32_t width = toTwips(int64_t(onSheet) - insets.left - insets.right);
+  const int32_t onSheet = std::min(most, roomUpTo(endOfSheet(request)));
+  const int32_t width = std::max(toTwips(int64_t(onSheet) - insets.left - insets.right), 0);
   if (auto e =
           builder.FormatSubreportPage(*start, {.size = {inColumns ? size_.cx : width, room},
                                                .further = further,
@@ -243,7 +248,7 @@ ErrorCode PFFormattedSubreportObject::formatPage(const FormatRequest& request, D
   if (!page) return 0;
   if (further.distance > 0) further_ = page->TakeFurtherSheets(further.distance);
   size_.cx = std::clamp(toTwips(int64_t(widthOfContent(*page)) + insets.left + insets.right), size_.cx, most);
-  if (!further_.empty()) size_.cx = std::min(size_.cx, onSheet);
+  if (!further_.empty() && onSheet) size_.cx = std::min(size_.cx, onSheet);
   if (noContent) return 0;
   page->GetContentWidth(size_.cx);  // The subreport's sections become as wide.
   page->BuildCrossSectionObjects();
