@@ -10,9 +10,10 @@
 
 namespace vr {
 
+// The file is found in any letter case, as when it is opened.
 static std::string wholePath(const std::string& path) {
-  const std::string whole = QMFullPath(path);
-  return !path.starts_with('/') && sameFile(path, whole) ? whole : path;
+  const std::string found = findStoredFile(path, /*reportFolder=*/{}), whole = QMFullPath(found);
+  return !path.starts_with('/') && sameFile(found, whole) ? whole : path;
 }
 
 static bool hasFolder(const DBDatabaseDefinition& database) {

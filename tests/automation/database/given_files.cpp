@@ -33,8 +33,12 @@ TEST_CASE("A relative path of a new report's table counts from the program's fol
 
   const std::function<void(const client::Report&)> ways[] = {
       [](const client::Report& report) { report.Database().Tables().Add("t.dbf"); },
+      [](const client::Report& report) { report.Database().Tables().Add(".\\T.DBF"); },
       [](const client::Report& report) {
         report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", "shop.db");
+      },
+      [](const client::Report& report) {
+        report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", "SHOP.db");
       },
       [](const client::Report& report) {
         report.Database().Tables().Add("t", {}, Variant("Driver=SQLite;Database=shop.db"), {}, "XQSODBC.DLL");
