@@ -55,8 +55,14 @@ GivenConnection GivenConnectText(std::string_view driverName, const std::string&
 void KeepGivenPath(DBDatabaseDefinition& database, const std::string& wholePath, const std::string& given) {
   DBConnectionRecord& connection = database.GetOpenedDatabase().Connection();
   const std::string& folder = connection.reportFolder;
-  if (wholePath != given && (folder.empty() || sameFile(findStoredFile(given, folder), wholePath)))
-    connection.storedServerPaths[wholePath] = given;
+  if (wholePath == given || (!folder.empty() && !sameFile(findStoredFile(given, folder), wholePath))) return;
+  connection.storedServerPaths[wholePath] = given;
+  // A catalogue's tables mostly lie beside it.
+  const std::string beside = folderOf(wholePath);
+  for (const auto& table : connection.Tables())
+    if (const std::string path = table->GetFullPath();
+        table->dictionaryFile == wholePath && path.starts_with(beside))
+      connection.storedServerPaths[path] = folderOf(given) + path.substr(beside.size());
 }
 
 }  // namespace vr

@@ -91,8 +91,10 @@ void DBLocateServerFiles(DBConnectionRecord& connection) {
   if (connection.reportFolder.empty()) return;
   const std::map<std::string, std::string> before = std::exchange(connection.storedServerPaths, {});
   for (const auto& table : connection.Tables()) {
-    if (const auto given = before.find(table->GetFullPath()); !table->isServerTable && given != before.end())
-      connection.storedServerPaths.insert(*given);
+    if (!table->isServerTable)
+      for (const std::string& path : {table->GetFullPath(), table->dictionaryFile.value_or("")})
+        if (const auto given = before.find(path); given != before.end())
+          connection.storedServerPaths.insert(*given);
     const std::optional<LocatedFile> file = locateServerFile(*table, before, connection.reportFolder);
     if (!file) continue;
     if (!sameStoredPath(file->found, file->path)) table->session = kNoSession;

@@ -42,6 +42,9 @@ DBTableRecord copyToStore(const DBConnectionRecord& connection, const DBTableRec
   if (!copy.isServerTable)
     if (const auto named = stored.find(copy.GetFullPath()); named != stored.end())
       copy.SetFullPath(named->second);
+  if (copy.dictionaryFile)
+    if (const auto named = stored.find(*copy.dictionaryFile); named != stored.end())
+      copy.dictionaryFile = named->second;
   if (copy.logOn)
     if (const auto named = stored.find(copy.logOn->serverName); named != stored.end())
       copy.logOn->serverName = named->second;

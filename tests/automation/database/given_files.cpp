@@ -24,6 +24,7 @@ TEST_CASE("A relative path of a new report's table counts from the program's fol
     outputOf({"sqlite3", database, "DROP TABLE IF EXISTS t; CREATE TABLE t(k CHAR(8))"});
     outputOf({"sqlite3", database, "INSERT INTO t VALUES ('" + name + "')"});
     writeXBaseTable(folder / (name + "/t.dbf"), {"K C(8)", {name}});
+    writeFile(folder / (name + "/tables.ddf"), "[xBase tables]\nt = t.dbf\n");
   };
   for (const char* name : {"here", "there"}) fill(name);
   const client::Application application = client::Application::create();
@@ -34,6 +35,7 @@ TEST_CASE("A relative path of a new report's table counts from the program's fol
   const std::function<void(const client::Report&)> ways[] = {
       [](const client::Report& report) { report.Database().Tables().Add("t.dbf"); },
       [](const client::Report& report) { report.Database().Tables().Add(".\\T.DBF"); },
+      [](const client::Report& report) { report.Database().Tables().Add("tables.ddf"); },
       [](const client::Report& report) {
         report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", "shop.db");
       },
