@@ -4,12 +4,25 @@
 
 #include "database/drivers/whole_numbers_api.h"
 #include "plugins/database/common/sql/catalog.h"
+#include "plugins/database/common/sql/select.h"
 
 namespace vr::info {
 namespace {
 
 constexpr size_t kRowsOfSample = 10'000, kMostBytesOfSample = 16 << 20;
 constexpr uint32_t kMostCharactersOfString = 255;
+
+// Where the database has to convert some values before they can be read, it does so around the query.
+std::string readableQuery(const std::string& text, const std::vector<sql::Column>& columns) {
+  if (std::ranges::all_of(columns, &std::string::empty, &sql::Column::castTo)) return text;
+  std::vector<std::string> names, values;
+  for (const sql::Column& column : columns) {
+    names.push_back('c' + std::to_string(names.size() + 1));
+    values.push_back(sql::readableValue(column, names.back()));
+  }
+  return "SELECT " + sql::joined(values, ", ") + " FROM " +
+         sql::sourceOf({.query = sql::withoutEndMark(text)}) + " AS result(" + sql::joined(names, ", ") + ")";
+}
 
 }  // namespace
 
@@ -19,7 +32,7 @@ RunningQuery::RunningQuery(std::unique_ptr<sql::Transaction> transaction, sql::S
   const std::vector<sql::Column> columns =
       connection.resultColumns(statement_.text, statement_.values.size());
   if (columns.empty()) throw Failure(DriverCode::ServerError, textId::sqlNotOneQuery);
-  rows_ = connection.stream(statement_.text, statement_.Parameters());
+  rows_ = connection.stream(readableQuery(statement_.text, columns), statement_.Parameters());
   const auto tellsTooLittle = [](const sql::Column& column) {
     return column.kind == sql::ColumnKind::Untyped ||
            (column.kind == sql::ColumnKind::Text && column.characters == 0);

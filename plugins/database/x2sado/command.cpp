@@ -45,10 +45,6 @@ std::string columnOf(const ShapeRows& rows, const std::string& alias, const std:
   return alias + ".c" + std::to_string(column - rows.columns.data() + 1);
 }
 
-std::string withoutEndMark(std::string_view sql) {
-  return std::string(sql.substr(0, sql.find_last_not_of(" \t\r\n;") + 1));
-}
-
 // By itself the text must be one query: one that only fits into the brackets around it is refused here.
 ShapeRows queried(Connection& connection, const std::string& sql) {
   ShapeRows rows{.columns = connection.resultColumns(sql), .orders = 1};

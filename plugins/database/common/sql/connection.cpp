@@ -76,4 +76,8 @@ std::string sourceOf(const Table& table, std::span<const std::string> arguments)
   return "(SELECT * FROM " + call + "))";
 }
 
+std::string withoutEndMark(std::string_view query) {
+  return std::string(query.substr(0, query.find_last_not_of(" \t\r\n;") + 1));
+}
+
 }  // namespace vr::sql

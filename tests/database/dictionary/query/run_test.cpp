@@ -336,6 +336,18 @@ TEST_CASE("A user's statement runs with the values of its parameters") {
   CHECK(query.expected("SELECT count(*) FROM orders") == Lines{"5"});
 }
 
+TEST_CASE("A query gives the values that PostgreSQL has to convert for it") {
+  RunQuery query({"stock"}, BackEnd::Postgres);
+  query.columns = {{"stock.price", kSum}};
+  CHECK(query.rows("Query.price(SUM)") == Lines{"9"});
+  query.sqlText =
+      "SELECT id, price, id, timestamptz '2001-02-03 04:05:06' AS made, interval '3 days' AS kept "
+      "FROM stock ORDER BY stock.id DESC; -- all";
+  CHECK(query.rows("Query.id Query.price Query.made Query.kept") ==
+        Lines{"12||2001-02-03 04:05:06|3 days", "10|4|2001-02-03 04:05:06|3 days",
+              "2|2.5|2001-02-03 04:05:06|3 days", "1|2.5|2001-02-03 04:05:06|3 days"});
+}
+
 TEST_CASE("Who reads a query can serve windows while its server is busy with a row") {
   RunQuery query({"orders"}, BackEnd::Postgres);
   query.sqlText = "SELECT i FROM generate_series(1, 3) i WHERE pg_sleep(0.2 + 0 * i) IS NOT NULL";
