@@ -119,6 +119,12 @@ bool DBTablesOnSameServer(const DBTableRecord& a, const DBTableRecord& b) {
          DBLiesInSqliteFile(a);
 }
 
+bool DBTablesShareQuery(const DBTableRecord& a, const DBTableRecord& b) {
+  if (!DBTablesOnSameServer(a, b)) return false;
+  const bool nameUsers = !a.logOn->userId.empty() && !b.logOn->userId.empty();
+  return !nameUsers || a.logOn->Matches(*b.logOn, DBLogOnMatch::User) || DBLiesInSqliteFile(a);
+}
+
 ErrorCode DBTableGetIndex(const DBTableRecord& table, uint16_t number, const DBIndexRecord*& index) {
   if (number >= table.indexes.size()) return QMSetError(error::dictionaryIntegrityError);
   index = &table.indexes[number];

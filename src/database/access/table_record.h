@@ -107,6 +107,9 @@ std::optional<uint16_t> DBFindFieldValue(const DBFieldRecord&, std::string_view 
 
 // Whether both are read through one server driver, from the same server and database.
 bool DBTablesOnSameServer(const DBTableRecord&, const DBTableRecord&);
+// Whether one query can read both. Tables on the same server that name two users are read singly, unless
+// somebody has logged on for both of them.
+bool DBTablesShareQuery(const DBTableRecord&, const DBTableRecord&);
 
 // ---- Indexes
 

@@ -151,6 +151,48 @@ TEST_CASE("Each table is read with the rights of its own user, also beside one o
   }
 }
 
+TEST_CASE(
+    "A report from a file that names two users is read as both, or as the one who has logged on for them") {
+  const SampleDatabase server(
+      BackEnd::Postgres,
+      "DROP ROLE IF EXISTS seller, buyer; CREATE ROLE seller LOGIN PASSWORD 'sells';"
+      "CREATE ROLE buyer LOGIN PASSWORD 'buys';"
+      "CREATE VIEW asked AS SELECT id, current_user::varchar(20) AS who FROM generate_series(1, 2) id;"
+      "CREATE VIEW offered AS SELECT * FROM asked WHERE id = 2; GRANT SELECT ON asked, offered TO PUBLIC");
+  const TestFolder folder;
+  const std::string path = folder / "two.rpt";
+  const client::Application application = client::Application::create();
+  {
+    const client::Report report = application.NewReport();
+    const client::DatabaseTables tables = report.Database().Tables();
+    tables.Add("asked", {}, {}, {}, "x2sodbc.dll", server.server(), {}, {}, "buyer", "buys");
+    tables.Add("offered", {}, {}, {}, "x2sodbc.dll", server.server(), {}, {}, "seller", "sells");
+    report.Database().Links().Add(tables[1], tables[2], "{asked.id}", "{offered.id}", vrJTEqual,
+                                  vrLTLookupParallel, false, -1);
+    report.Save(path);
+  }
+  for (const auto& [user, password] : {std::pair("buyer", "buys"), {"seller", "sells"}})
+    application.LogOffServer("x2sodbc.dll", server.server(), {}, user);
+  using Users = std::vector<std::pair<const char*, const char*>>;
+  // Only a single query leaves out the record without a partner.
+  const std::pair<Users, TextRows> cases[] = {
+      {{{kPostgresUser, kPostgresPassword}}, {{kPostgresUser, kPostgresUser}}},
+      {{{"buyer", "buys"}, {"seller", "sells"}}, {{"buyer", ""}, {"buyer", "seller"}}}};
+  for (const auto& [users, rows] : cases) {
+    for (const auto& [user, password] : users)
+      application.LogOnServer("x2sodbc.dll", server.server(), {}, user, password);
+    {
+      const client::Report report = application.OpenReport(path);
+      for (int run = 0; run < 2; ++run) {
+        CHECK(rowsOf(documentOf(report.get()), {"asked.who", "offered.who"}) == rows);
+        report.DiscardSavedData();
+      }
+    }
+    for (const auto& [user, password] : users)
+      application.LogOffServer("x2sodbc.dll", server.server(), {}, user);
+  }
+}
+
 // Formulas have a table of their own.
 TEST_CASE("A client logs on the tables that a dictionary shows, in whatever order it reads them") {
   const SampleDatabase here(BackEnd::Postgres, kShop), there(BackEnd::Postgres, kShop);

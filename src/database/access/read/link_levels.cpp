@@ -148,7 +148,7 @@ bool canJoinInQuery(const DBTableRecord& first, const DBTableRecord& other) {
            DBCompareNames(first.driverName, other.driverName, DBNameMatch::IgnoringCase);
   std::shared_ptr<PhysSQLDriver> driver;
   std::vector<SQLJoinChoice> joins;
-  return DBTablesOnSameServer(first, other) && !DBGetTableServerDriver(first, driver) &&
+  return DBTablesShareQuery(first, other) && !DBGetTableServerDriver(first, driver) &&
          !driver->SQLFetchJoinOptionInfo(joins) && !joins.empty();
 }
 

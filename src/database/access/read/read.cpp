@@ -22,8 +22,32 @@ bool canBeRewound(const std::unique_ptr<DBTableRecord>& table) {
          driver->OffersResetRecurringRecord();
 }
 
-ErrorCode planRead(DBOpenedDatabase& database, DBRead& read) {
+// Where tables of one server name several users, only their sessions tell whether somebody has logged on for
+// all of them. Then one query can read them.
+ErrorCode readySeveralUsers(DBConnectionRecord& connection, const DBReadPlan& plan, bool& areReadied) {
+  std::vector<DBTableRecord*> undecided;
+  for (const auto& table : plan.tables)
+    if (std::ranges::any_of(plan.tables, [&](const auto& other) {
+          return DBTablesOnSameServer(*table->record, *other->record) &&
+                 !DBTablesShareQuery(*table->record, *other->record);
+        }))
+      undecided.push_back(table->record);
+  for (DBTableRecord* table : undecided) {
+    std::shared_ptr<DBSession> session;
+    if (auto e = DBReadyTableSession(connection, *table, session)) return e;
+  }
+  areReadied = !undecided.empty();
+  return 0;
+}
+
+ErrorCode planRead(DBOpenedDatabase& database, DBRead& read, const DBReadArguments& arguments) {
   if (auto e = DBDefPlanTables(database, read.plan)) return e;
+  if (arguments.readRequired || arguments.textOnly) {
+    bool areReadied = false;
+    if (auto e = readySeveralUsers(database.Connection(), read.plan, areReadied)) return e;
+    if (areReadied)
+      if (auto e = DBDefPlanTables(database, read.plan)) return e;
+  }
 
   // In a cross product a table is read again and again, which only some servers offer.
   bool& crossProduct = database.options.cartesianProduct;
@@ -81,7 +105,7 @@ ErrorCode prepareEitherRoute(DBOpenedDatabase& database, DBRead& read, const DBR
   read.wantedFields = database.serverRequest.wantedFields;
   if (database.HasDocument()) return DBDocumentRead::Prepare(database, arguments, read);
   if (!database.infoFieldRefs.empty()) return QMSetError(error::databaseFileNotFound);
-  if (auto e = planRead(database, read)) return e;
+  if (auto e = planRead(database, read, arguments)) return e;
   return openPlannedTables(database, read, arguments);
 }
 

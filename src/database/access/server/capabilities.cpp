@@ -162,7 +162,7 @@ bool DBDefNeedsLocalProcessing(DBOpenedDatabase& database, DBProcedures procedur
   const auto liesElsewhere = [&](const auto& table) {
     const DBTableRecord& first = *tables.front();
     if (&*table == &first) return false;  // also while it has no log-on
-    return first.isServerTable ? !DBTablesOnSameServer(first, *table) : table->isServerTable;
+    return first.isServerTable ? !DBTablesShareQuery(first, *table) : table->isServerTable;
   };
   const bool needs = database.HasDocument()
                          ? documentNeedsLocalProcessing(*database.document, procedures)
