@@ -17,7 +17,7 @@ namespace {
 
 // The beginnings of summaries, by DictAggregate.
 constexpr const char* kSummaries[] = {"", "sum(", "avg(", "max(", "min(", "count("};
-constexpr uint16_t kCount = 5;
+constexpr uint16_t kAverage = 2, kCount = 5;
 
 struct ConditionForm {
   DictCondition condition;
@@ -229,7 +229,10 @@ class StatementWriter {
     } else {
       const size_t table = positionOf(select_.tables(), tableName);
       const uint16_t position = fieldOf(select_.tables()[table], field.name);
-      const bool isReadable = read == Read::Result && field.aggregate == 0;
+      // PostgreSQL adds money up, but has no average of it.
+      const bool averagesMoney =
+          field.aggregate == kAverage && select_.column(table, position).kind == ColumnKind::Money;
+      const bool isReadable = averagesMoney || (read == Read::Result && field.aggregate == 0);
       value = isReadable ? select_.value(table, position) : select_.name(table, position);
     }
     return field.aggregate == 0 ? value : kSummaries[field.aggregate] + value + ')';

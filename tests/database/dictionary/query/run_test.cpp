@@ -28,7 +28,7 @@ namespace {
 
 using Lines = std::vector<std::string>;
 
-constexpr uint16_t kSum = 1, kCount = 5;
+constexpr uint16_t kSum = 1, kAverage = 2, kCount = 5;
 constexpr char kShop[] = R"(
   CREATE TABLE customers(id integer PRIMARY KEY, name varchar(12), born date);
   CREATE TABLE orders(id integer PRIMARY KEY, customer integer, amount numeric(8,2), note varchar(20));
@@ -340,6 +340,9 @@ TEST_CASE("A query gives the values that PostgreSQL has to convert for it") {
   RunQuery query({"stock"}, BackEnd::Postgres);
   query.columns = {{"stock.price", kSum}};
   CHECK(query.rows("Query.price(SUM)") == Lines{"9"});
+  query.columns = {{"stock.price", kAverage}};
+  CHECK(query.rows("Query.price(AVG)") == Lines{"3"});
+
   query.sqlText =
       "SELECT id, price, id, timestamptz '2001-02-03 04:05:06' AS made, interval '3 days' AS kept "
       "FROM stock ORDER BY stock.id DESC; -- all";
