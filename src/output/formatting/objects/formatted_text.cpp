@@ -126,6 +126,13 @@ ErrorCode PFFormattedTextObject::Relayout(Size size) {
   return PFFormattedLinesObject::Relayout(size);
 }
 
+ErrorCode PFFormattedTextObject::Split(bool& kept, SplitRequest& request) {
+  const Ref<RDParagraphArray> formatted = paragraphs_;
+  const ErrorCode failure = PFFormattedLinesObject::Split(kept, request);
+  if (paragraphs_ != formatted) plain_ = false;  // They end in "…" now, which those of the design do not.
+  return failure;
+}
+
 void PFFormattedTextObject::FitToContent(QMDrawContext&) {
   if (IsVisible() && canGrow() && paragraphs_ && paragraphs_->GetTotalLineCount() == 1) narrowToLines();
 }

@@ -19,6 +19,7 @@ class PFFormattedTextObject : public PFFormattedLinesObject, public Pooled<PFFor
   ErrorCode Format(bool& dropped, const FormatRequest&) override;
   void FitToContent(QMDrawContext& measuring) override;
   ErrorCode Relayout(Size) override;
+  ErrorCode Split(bool& kept, SplitRequest&) override;
   void RegisterResources(PageContentWriter&) override;
 
  protected:

@@ -119,6 +119,19 @@ TEST_CASE_FIXTURE(Sheet, "each piece of a memo writes its own lines") {
   CHECK(complex.back().tag == 50);
 }
 
+TEST_CASE_FIXTURE(Sheet, "a text that has no room in a page's footer is written with its ellipsis") {
+  const Piece piece = format(add(Kind::Text, words(5), 1, true));
+  CHECK(saved(*piece).front().tag == 51);  // the lines of the design
+  SplitRequest footer{2 * line, nullptr, nullptr, true};
+  bool kept = false;
+  must(piece->Split(kept, footer));
+  const std::string shown = drawn(*piece);
+  CHECK(shown == "w001 w00…");
+  std::string lines;
+  for (const Record& record : saved(*piece)) lines += record.value;
+  CHECK(lines.find("w00…") != lines.npos);
+}
+
 TEST_CASE_FIXTURE(Sheet, "what lies above the section is cut off") {
   const struct {
     int32_t height;
