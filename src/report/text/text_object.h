@@ -45,6 +45,7 @@ class RDTextObject : public RDReportObject, public Pooled<RDTextObject, 8192> {
   bool GetStoredSuppressIfDuplicated() const { return suppressIfDuplicated_.design(); }
   void SetSuppressIfDuplicated(bool on) { suppressIfDuplicated_.set(on, inFormatEvent()); }
   uint16_t GetMaxNumberOfLines() const { return maxNumberOfLines_.get(); }  // 0: no limit
+  uint16_t GetStoredMaxNumberOfLines() const { return maxNumberOfLines_.design(); }
   void SetMaxNumberOfLines(uint16_t most) { maxNumberOfLines_.set(most, inFormatEvent()); }
   bool suppressEmbeddedFieldBlankLines = false;
 

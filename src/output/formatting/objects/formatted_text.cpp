@@ -93,8 +93,9 @@ ErrorCode PFFormattedTextObject::format(const FormatRequest& request) {
 bool PFFormattedTextObject::hasLinesOfDesign() const {
   const RDTextObject& text = textObject();
   const RDReportObjectFormat& design = *text.GetObjectFormat();
-  return !text.HasEventLayout() && format_->rotation == design->rotation &&
-         format_->canGrow == design->canGrow && (!isRotated() || size_ == text.GetSize());
+  return !text.HasEventLayout() && text.GetMaxNumberOfLines() == text.GetStoredMaxNumberOfLines() &&
+         format_->rotation == design->rotation && format_->canGrow == design->canGrow &&
+         (!isRotated() || size_ == text.GetSize());
 }
 
 const std::string* PFFormattedTextObject::resolvedText() const {

@@ -119,17 +119,28 @@ TEST_CASE_FIXTURE(Sheet, "each piece of a memo writes its own lines") {
   CHECK(complex.back().tag == 50);
 }
 
-TEST_CASE_FIXTURE(Sheet, "a text that has no room in a page's footer is written with its ellipsis") {
-  const Piece piece = format(add(Kind::Text, words(5), 1, true));
-  CHECK(saved(*piece).front().tag == 51);  // the lines of the design
+TEST_CASE_FIXTURE(Sheet, "a text is written with the ellipsis that only this page gives it") {
+  RDReportObject& object = add(Kind::Text, words(5), 1, true);
+  const auto check = [&](PFFormattedObject& piece) {
+    CHECK(drawn(piece) == "w001 w00…");
+    std::string written;
+    for (const Record& record : saved(piece)) written += record.value;
+    CHECK(written.find("w00…") != written.npos);
+  };
+  const Piece inFooter = format(object);
+  CHECK(saved(*inFooter).front().tag == 51);  // Until it is cut, it has the lines of the design.
   SplitRequest footer{2 * line, nullptr, nullptr, true};
   bool kept = false;
-  must(piece->Split(kept, footer));
-  const std::string shown = drawn(*piece);
-  CHECK(shown == "w001 w00…");
-  std::string lines;
-  for (const Record& record : saved(*piece)) lines += record.value;
-  CHECK(lines.find("w00…") != lines.npos);
+  must(inFooter->Split(kept, footer));
+  check(*inFooter);
+
+  report.details().EnterFormatting();
+  {
+    const RDSection::FormatEventScope event(report.details());
+    limitLines(object, 2);
+  }
+  check(*format(object));
+  report.details().LeaveFormatting();
 }
 
 TEST_CASE_FIXTURE(Sheet, "what lies above the section is cut off") {
