@@ -248,12 +248,18 @@ std::shared_ptr<DBSession> DBDriverRegistry::FindSessionByLogOn(std::string_view
                                                                 const DBLogOnTexts& logOn) {
   DBReadWriteLockGuard guard(lock_);
   guard.LockShared();
-  for (const bool alsoSimilarUser : {false, true})  // whose name differs in letter case
-    for (const auto& [handle, session] : sessions_)
-      if (isOwnSessionOf(*session, driverName) && logOn.Matches(session->logOn, DBLogOnMatch::User) &&
-          (alsoSimilarUser || session->logOn.userId == logOn.userId))
-        return session;
-  return nullptr;
+  // The name of a similar user differs in letter case. A connect text may lead to another database.
+  const auto fitness = [&](const DBSession& session) {
+    const DBConnectionTexts own = {session.logOn, session.connectBuffer.get()};
+    return 1 + 2 * (session.logOn.userId == logOn.userId) +
+           DBSameConnection(own, {logOn, nullptr}, DBLogOnMatch::Database);
+  };
+  std::shared_ptr<DBSession> best;
+  for (const auto& [handle, session] : sessions_)
+    if (isOwnSessionOf(*session, driverName) && logOn.Matches(session->logOn, DBLogOnMatch::User) &&
+        (!best || fitness(*session) > fitness(*best)))
+      best = session;
+  return best;
 }
 
 ErrorCode DBDriverRegistry::ReleaseSession(DBSessionHandle handle) {

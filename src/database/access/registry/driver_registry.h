@@ -73,8 +73,8 @@ class DBDriverRegistry {
   // The session of the same user, or else that of another one.
   std::shared_ptr<DBSession> FindSessionForLogOn(std::string_view driverName, const DBLogOnTexts&,
                                                  const DBGlobalBuffer* connectBuffer = nullptr);
-  // The first session of the calling thread with this driver, server, database and user, whatever its connect
-  // text.
+  // A session of the calling thread with this driver, server, database and user: one whose connect text leads
+  // elsewhere only if there is no other.
   std::shared_ptr<DBSession> FindSessionByLogOn(std::string_view driverName, const DBLogOnTexts&);
 
   // Logs the session off and removes it; when the driver refuses, it stays. A handle that is not open answers

@@ -187,6 +187,19 @@ TEST_CASE_FIXTURE(LogOnTest, "A client's connection is not given up for one to a
   CHECK(server.connections == 2);
 }
 
+TEST_CASE_FIXTURE(LogOnTest, "Who names no connect text gets a log-on without one, if there is any") {
+  const auto textOfFound = [] {
+    const auto session = DBRegistry().FindSessionByLogOn("xqstest", logOnOf("Shop", "Ann"));
+    return session && session->connectBuffer ? std::string(session->connectBuffer->Text()) : "";
+  };
+  for (const char* elsewhere : {"Database=Archive", "Server=elsewhere"}) {
+    CHECK(clientLogOn(logOnOf("Shop", "Ann"), elsewhere) == 0);
+    CHECK(textOfFound() == "Database=Archive");
+  }
+  CHECK(clientLogOn(logOnOf("Shop", "Ann")) == 0);
+  CHECK(textOfFound() == "");
+}
+
 TEST_CASE_FIXTURE(LogOnTest, "A table without a password shares another user's session") {
   CHECK(clientLogOn(logOnOf("Shop", "Bob")) == 0);
   for (const std::string password : {"", "secret"}) {
