@@ -1,5 +1,6 @@
 #include "database/access/registry/log_on.h"
 
+#include "database/access/registry/connection_text.h"
 #include "database/access/registry/corrected_log_on.h"
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/opened_list.h"
@@ -100,8 +101,15 @@ void noteCorrection(std::string_view driverName, DBServerLogOn& given,
   DBNoteCorrectedLogOn(given.correction);
 }
 
-bool bringsCredentials(const DBClientLogOn& client) {
-  return !client.logOn.password.empty() || !client.connectText.empty();
+// Who brings no password shares what is open. A connect text may hold one.
+bool holdsPassword(const DBClientLogOn& client) {
+  return !client.logOn.password.empty() || DBWithoutPassword(client.connectText) != client.connectText;
+}
+
+std::shared_ptr<DBSession> findOpenSession(const DBClientLogOn& client) {
+  if (client.connectText.empty()) return DBRegistry().FindSessionByLogOn(client.driverName, client.logOn);
+  const DBGlobalBuffer text = DBGlobalBuffer::OfText(client.connectText);
+  return DBRegistry().FindSession(client.driverName, client.logOn, DBLogOnMatch::User, &text);
 }
 
 }  // namespace
@@ -176,18 +184,17 @@ ErrorCode DBLogOnAnew(DBClientLogOn& client, DBSessionHandle& handle) {
 }
 
 ErrorCode DBLogOnServerByName(DBClientLogOn& client, DBSessionHandle& handle) {
-  if (!bringsCredentials(client)) {
-    if (auto open = DBRegistry().FindSessionByLogOn(client.driverName, client.logOn)) {
+  if (!holdsPassword(client))
+    if (auto open = findOpenSession(client)) {
       handle = keepSession(*open);
       return 0;
     }
-  }
   if (DBIsRecordSetDriver(client.driverName)) client.mayPrompt = false;
   return DBLogOnAnew(client, handle);
 }
 
 ErrorCode DBLogOnForQuery(DBClientLogOn client, DBSessionHandle& handle) {
-  if (!bringsCredentials(client)) {
+  if (client.logOn.password.empty() && client.connectText.empty()) {
     if (auto open = DBRegistry().FindSessionForLogOn(client.driverName, client.logOn)) {
       handle = open->handle;
       return 0;

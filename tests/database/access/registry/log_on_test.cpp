@@ -200,6 +200,22 @@ TEST_CASE_FIXTURE(LogOnTest, "Who names no connect text gets a log-on without on
   CHECK(textOfFound() == "");
 }
 
+TEST_CASE_FIXTURE(LogOnTest,
+                  "Who names a connect text without a password shares the log-on that leads there") {
+  CHECK(clientLogOn(logOnOf("Shop", "Ann"), "Database=Archive") == 0);
+  const struct {
+    const char *user, *connectText;
+    bool shares;
+  } cases[] = {{"Ann", "database = Archive", true},
+               {"Bob", "Database=Archive", false},
+               {"Ann", "Database=Archive;Server=elsewhere", false},
+               {"Ann", "Database=Other", false}};
+  for (const auto& c : cases) {
+    CAPTURE(std::string(c.connectText));
+    CHECK((clientLogOn(logOnOf("Shop", c.user, ""), c.connectText) == 0) == c.shares);
+  }
+}
+
 TEST_CASE_FIXTURE(LogOnTest, "A table without a password shares another user's session") {
   CHECK(clientLogOn(logOnOf("Shop", "Bob")) == 0);
   for (const std::string password : {"", "secret"}) {
