@@ -108,3 +108,19 @@ TEST_CASE("A report whose database is missing takes no other one while a copy of
     CHECK(failureOf([&] { application.OpenReport(folder / "there/copy.rpt").ReadRecords(); }) == "");
   }
 }
+
+TEST_CASE("A table comes from its own file, also after a connect text has led another one elsewhere") {
+  const TestFolder folder;
+  for (const char* name : {"own", "other"})
+    outputOf({"sqlite3", folder / name,
+              "CREATE TABLE t(k CHAR(8)); INSERT INTO t VALUES ('" + std::string(name) + "')"});
+  const client::Application application = client::Application::create();
+  const auto shownWith = [&](const client::Value& connectText) {
+    const client::Report report = application.NewReport();
+    report.Database().Tables().Add("t", {}, connectText, {}, "XQSODBC.DLL", folder / "own");
+    report.Sections()["D"].AddFieldObject("{t.k}", 0, 0);
+    return pagesOf(documentOf(report.get()));
+  };
+  CHECK(shownWith("Database=" + folder / "other") == "other");
+  CHECK(shownWith({}) == "own");
+}

@@ -112,6 +112,11 @@ std::shared_ptr<DBSession> findOpenSession(const DBClientLogOn& client) {
   return DBRegistry().FindSession(client.driverName, client.logOn, DBLogOnMatch::User, &text);
 }
 
+bool leadsElsewhere(const DBSession& open, const DBClientLogOn& client) {
+  return client.connectText.empty() && !DBSameConnection({open.logOn, open.connectBuffer.get()},
+                                                         {client.logOn, nullptr}, DBLogOnMatch::Database);
+}
+
 }  // namespace
 
 bool DBSetMatchLogOnInfo(bool on) {
@@ -186,6 +191,12 @@ ErrorCode DBLogOnAnew(DBClientLogOn& client, DBSessionHandle& handle) {
 ErrorCode DBLogOnServerByName(DBClientLogOn& client, DBSessionHandle& handle) {
   if (!holdsPassword(client))
     if (auto open = findOpenSession(client)) {
+      // What a connect text has led elsewhere serves only who cannot log on without a password.
+      if (leadsElsewhere(*open, client)) {
+        DBClientLogOn own = client;
+        own.mayPrompt = false;
+        if (!DBLogOnAnew(own, handle)) return 0;
+      }
       handle = keepSession(*open);
       return 0;
     }
