@@ -54,6 +54,24 @@ ParagraphFormat paragraphFormatOf(const RDStringFieldFormatInstance& text, int32
   return format;
 }
 
+bool isMarkedUp(const RDStringFieldFormatInstance& text) {
+  return text.textFormat == vrRTFText || text.textFormat == vrHTMLText;
+}
+
+bool hasLineThrough(const LogicalFont* font) {
+  return font && (font->IsUnderline() || font->IsStrikeout());
+}
+
+// Markup alone, such as "<p></p>", shows nothing.
+bool isAllWhiteSpace(const RDParagraphArray& text) {
+  for (auto& paragraph : text)
+    for (auto& element : paragraph->GetElements())
+      if (!QMIsAllWhiteSpace(element->GetText()) ||
+          (!element->GetText().empty() && hasLineThrough(element->GetFontColour()->font)))
+        return false;
+  return true;
+}
+
 }  // namespace
 
 ErrorCode RDFieldObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject>& result,
@@ -150,10 +168,15 @@ void PFFormattedFieldObject::UnloadValue() {
 bool PFFormattedFieldObject::IsBlank() const {
   if (!IsVisible()) return true;
   const void* bytes;
-  if (!IsStringOrMemoType(valueType_) || valueBytes(bytes) || !QMIsAllWhiteSpace(valueText(bytes)))
-    return false;
-  const LogicalFont* font = fontColour_ ? fontColour_->font.get() : GetReportObject().GetFont();
-  return !font || !(font->IsUnderline() || font->IsStrikeout());
+  if (!IsStringOrMemoType(valueType_) || valueBytes(bytes)) return false;
+  if (hasLineThrough(fontColour_ ? fontColour_->font.get() : GetReportObject().GetFont())) return false;
+  if (QMIsAllWhiteSpace(valueText(bytes))) return true;
+  if (!isParagraphValue() || !fontColour_ || !isMarkedUp(*fieldFormat_->string)) return false;
+  if (paragraphs_) return isAllWhiteSpace(whole_ ? *whole_ : *paragraphs_);
+  RDParagraphArray text;  // Who only asks whether it is blank has not formatted it.
+  return !RDTextObject::ImportParagraphs(valueText(bytes), fieldFormat_->string->textFormat, *fontColour_,
+                                         GetReportObject(), text) &&
+         isAllWhiteSpace(text);
 }
 
 // ---- Formatting
@@ -224,7 +247,7 @@ ErrorCode PFFormattedFieldObject::buildParagraphs() {
   if (auto e = valueBytes(bytes)) return e;
   const RDStringFieldFormatInstance& text = *fieldFormat_->string;
   auto paragraphs = makeRef<RDParagraphArray>();
-  if (text.textFormat == vrRTFText || text.textFormat == vrHTMLText) {
+  if (isMarkedUp(text)) {
     if (auto e = RDTextObject::ImportParagraphs(valueText(bytes), text.textFormat, *fontColour_,
                                                 GetReportObject(), *paragraphs))
       return e;

@@ -39,6 +39,31 @@ TEST_CASE_FIXTURE(Sheet, "blanks are blank unless a line runs through them") {
   CHECK_FALSE(format(object)->IsBlank());
 }
 
+TEST_CASE_FIXTURE(Sheet, "formatted text is blank when its marks are all there is") {
+  const struct {
+    VRTextFormat format;
+    const char* text;
+    bool isBlank;
+  } cases[] = {
+      {vrHTMLText, "<html><body><p> </p></body></html>", true},
+      {vrHTMLText, "<p>a</p>", false},
+      {vrRTFText, "{\\rtf1 {\\fonttbl{\\f0 Arial;}}\\f0\\fs20\\par}", true},
+      {vrRTFText, "{\\rtf1 {\\ul    }}", false},  // a line to sign on
+      {vrStandardText, "<p></p>", false},
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.text);
+    auto& object = static_cast<RDFieldObject&>(add(Kind::Memo, c.text, 1, true));
+    editFieldFormat(object, [&](auto& format) { format.string.edit().textFormat = c.format; });
+    CHECK(format(object)->IsBlank() == c.isBlank);
+    PFFormattedFieldObject unformatted(object);  // as exports ask
+    must(unformatted.TakeValue(*reader, makeRef<DSCachedDataValue>(object.GetFieldDefinition(), c.text)));
+    must(unformatted.ResolveFormats({reader.get()}));
+    must(unformatted.ResolveFontColour({reader.get()}));
+    CHECK(unformatted.IsBlank() == c.isBlank);
+  }
+}
+
 TEST_CASE_FIXTURE(Sheet, "the first record of a page has its duplicates and its currency symbol") {
   RDFieldObject &name = addField("Customers.Name"), &amount = addField("Orders.Amount");
   RDTextObject& label = addText("Name");
