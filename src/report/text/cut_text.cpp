@@ -128,6 +128,38 @@ std::unique_ptr<RDParagraph> restOf(const RDParagraph& paragraph, TextEnd from) 
   return rest;
 }
 
+// What follows the start of that line stands on it, in one font: a larger one would be as high as two lines.
+Ref<RDParagraphArray> joinedFrom(uint32_t line, const RDParagraphArray& text) {
+  auto result = makeRef<RDParagraphArray>();
+  int32_t index = 0;
+  for (; line >= text[index]->GetLineCount(); ++index) {
+    line -= text[index]->GetLineCount();
+    result->Add(text[index]->Share());
+  }
+  const RDParagraph& paragraph = *text[index];
+  RDParagraph& last = result->Add(std::make_unique<RDParagraph>(paragraph.GetOwner(), paragraph.GetFormat()));
+  if (paragraph.GetElements().empty()) return result;
+  const TextEnd start = startOf(paragraph, line);
+  for (size_t i = 0; i < start.element; ++i) last.AddElement(paragraph.GetElements()[i]);
+
+  const RDParagraphElement& first = paragraph.GetElement(start.element);
+  std::string rest;
+  for (TextEnd from = start; index < text.GetSize(); ++index, from = {}) {
+    const auto& elements = text[index]->GetElements();
+    for (; from.element < elements.size(); from = {from.element + 1})
+      rest += elements[from.element]->GetText().substr(from.offset);
+    rest += '\n';
+  }
+  std::string joined = first.GetText().substr(0, start.offset);
+  for (size_t at = 0; (at = rest.find_first_not_of("\r\n", at)) != rest.npos;) {
+    const size_t end = rest.find_first_of("\r\n", at);
+    joined.append(at ? " " : "").append(rest, at, end - at);
+    at = end;
+  }
+  last.AddElement(runLike(first, std::move(joined)));
+  return result;
+}
+
 }  // namespace
 
 bool ShowsAll(const RDParagraphArray& text, LineRoom room, uint32_t mostLines) {
@@ -152,13 +184,18 @@ Ref<RDParagraphArray> MarkIfCut(const RDParagraphArray& text, LineRoom room, uin
 }
 
 // Both texts have the same runs up to the mark.
-Ref<RDParagraphArray> WholeTextFrom(uint32_t line, const RDParagraphArray& marked,
+Ref<RDParagraphArray> WholeTextFrom(LineRange shown, const RDParagraphArray& marked,
                                     const RDParagraphArray& whole) {
   int32_t index = 0;
+  uint32_t line = shown.first;
   for (; line >= marked[index]->GetLineCount(); ++index) line -= marked[index]->GetLineCount();
   auto result = makeRef<RDParagraphArray>();
   result->Add(restOf(*whole[index], line ? startOf(*marked[index], line) : TextEnd{}));
   while (++index < whole.GetSize()) result->Add(whole[index]->Share());
+  result->BreakAllParagraphs({INT32_MAX});
+  const uint32_t room = shown.limit - shown.first;
+  if (result->GetTotalLineCount() <= room) return result;
+  result = joinedFrom(room - 1, *result);
   result->BreakAllParagraphs({INT32_MAX});
   return result;
 }

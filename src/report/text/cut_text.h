@@ -13,8 +13,9 @@ namespace vr {
 bool ShowsAll(const RDParagraphArray&, LineRoom, uint32_t mostLines = 0);
 // Answers what shows instead, with its lines; null if nothing is lost.
 Ref<RDParagraphArray> MarkIfCut(const RDParagraphArray&, LineRoom, uint32_t mostLines = 0);
-// The whole text from where that line of the marked one begins, each paragraph on one line.
-Ref<RDParagraphArray> WholeTextFrom(uint32_t line, const RDParagraphArray& marked,
+// The whole text from where those lines of the marked one begin, each paragraph on one line. It has no more
+// lines than those, for others stand below them: the last one has all that follows.
+Ref<RDParagraphArray> WholeTextFrom(LineRange shown, const RDParagraphArray& marked,
                                     const RDParagraphArray& whole);
 
 }  // namespace vr

@@ -61,6 +61,27 @@ TEST_CASE("What is cut on the page ends in an ellipsis there, and is whole in da
   }
 }
 
+TEST_CASE("In a text file, lines for which the page has no room stay beside their record") {
+  const std::pair<int32_t, std::string> cases[] = {
+      {300,
+       "s\t2.00\tMain Street Oslo Norway\tFor the files\nr\t3.00\tMain Street Oslo Norway\tFor the files\n"},
+      {600,
+       "s\t2.00\tMain Street\tFor\n\t\tOslo Norway\tthe files\nr\t3.00\tMain Street\tFor\n\t\tOslo "
+       "Norway\tthe files\n"},
+  };
+  for (auto& [height, expected] : cases) {
+    KeptReport report(2);
+    RDSection& details = report.details();
+    report.show(details,
+                report.addFormula("Place", "'Main Street' + Chr (10) + 'Oslo' + Chr (10) + 'Norway'"));
+    details.AddObject(
+        RDTextObject::CreateWithText(&details, "For\nthe\nfiles", details.GetObjects()[0]->GetFont()));
+    details.SetHeight(height);
+    for (int32_t i = 2; i < 4; ++i) details.GetObjects()[i]->SetRect({i * 2000, 0, i * 2000 + 1900, height});
+    CHECK(LibraryExport("k7mtext").run(report.document(), 1) == expected);
+  }
+}
+
 TEST_CASE("A text that goes over pages, and then has no room, is once in a text file") {
   constexpr int kWords = 200;  // each fills a line, and a page has room for some 60
   constexpr uint16_t kMostLines = 100;

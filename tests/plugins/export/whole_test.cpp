@@ -51,8 +51,7 @@ TEST_CASE("Text shows groups, totals, counters and subreports, and nothing of wh
   WholeReport report;
   CHECK(LibraryExport("k7mtext").run(report.document(), 1) ==
         "North\n"
-        "1.00\tSmith, \"Joe\"\t12.50\t26-01-31\t26-01-31  08:05:09 AM\ttwo\t12.50\t1.00\n"
-        "\t\t\t\t\tlines\t\t\n"
+        "1.00\tSmith, \"Joe\"\t12.50\t26-01-31\t26-01-31  08:05:09 AM\ttwo lines\t12.50\t1.00\n"
         "Chain\t2.00\n"
         "Lock\t1.00\n"
         "2.00\t=1+1\t-0.07\t99-12-01\t99-12-01  11:59:59 PM\t<&{\\\t12.43\t2.00\n"

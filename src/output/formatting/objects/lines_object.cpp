@@ -290,13 +290,13 @@ bool PFFormattedLinesObject::FindText(const TextSearch& search, int32_t& positio
 
 // ---- Pages
 
-// If the page's content keeps texts whole, the piece that ends in "…" is written with all that follows: each
-// paragraph becomes one line, for this record only.
+// If the page's content keeps texts whole, the piece that ends in "…" is written with all that follows, for
+// this record only.
 ErrorCode PFFormattedLinesObject::saveShown(PageContentWriter& stream, Point offset,
                                             std::optional<CellPlace> cell) {
   const bool hasMark = whole_ && shown_.first < shown_.limit && shown_.limit == endLine_;
   if (!hasMark || !stream.keepsTexts || isRotated()) return save(stream, offset, cell);
-  Ref<RDParagraphArray> all = WholeTextFrom(shown_.first, *paragraphs_, *whole_);
+  Ref<RDParagraphArray> all = WholeTextFrom(shown_, *paragraphs_, *whole_);
   const LineRange shown = std::exchange(shown_, {0, all->GetTotalLineCount()});
   const Ref<RDParagraphArray> marked = std::exchange(paragraphs_, std::move(all));
   const ErrorCode failure = save(stream, offset, cell);
