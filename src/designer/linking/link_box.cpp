@@ -9,9 +9,10 @@ constexpr size_t kMostPreferredRows = 10;
 
 LinkBox::LinkBox(DBTableItemBase& table)
     : DBObserver(&table), name_(table.GetName()), isInUse_(table.LogOnForUse()) {
-  fields_ = table.GetFieldList();
-  fieldNames_.reserve(fields_.size());
-  for (const DBFieldItemBase* field : fields_) {
+  const DBFieldItems fields = table.GetFieldList();
+  fieldNames_.reserve(fields.size());
+  for (DBFieldItemBase* field : fields) {
+    fields_.push_back(std::make_unique<DBFieldRef>(field));
     const auto row = uint16_t(fieldNames_.size());
     rowsByName_.emplace(fieldNames_.emplace_back(field->GetName()), row);
     rowsByField_.emplace(field, row);
@@ -24,13 +25,13 @@ LinkBox::~LinkBox() {
 
 std::optional<uint16_t> LinkBox::FindRowByField(const DBFieldItemBase& field) const {
   const auto found = rowsByField_.find(&field);
-  if (found == rowsByField_.end()) return {};
+  if (found == rowsByField_.end() || GetField(found->second) != &field) return {};
   return found->second;
 }
 
 std::optional<uint16_t> LinkBox::FindRowByName(std::string_view name) const {
   const auto found = rowsByName_.find(name);
-  if (found == rowsByName_.end()) return {};
+  if (found == rowsByName_.end() || !GetField(found->second)) return {};
   return found->second;
 }
 

@@ -33,7 +33,11 @@ class LinkBox final : public DBObserver<DBTableItemBase> {
 
   DBTableItemBase* GetTable() const { return GetTarget(); }  // null when it has gone
   const std::string& GetName() const { return name_; }       // the table's alias
-  const DBFieldItems& GetFields() const { return fields_; }  // by their rows
+  // Null when the field has gone, as one may when a program verifies the tables meanwhile.
+  DBFieldItemBase* GetField(uint16_t row) const {
+    return row < fields_.size() ? fields_[row]->GetTarget() : nullptr;
+  }
+  size_t GetFieldCount() const { return fields_.size(); }
 
   const std::string& GetFieldName(uint16_t row) const { return fieldNames_[row]; }
 
@@ -59,7 +63,7 @@ class LinkBox final : public DBObserver<DBTableItemBase> {
   LinkLineEnd lineEnd(uint16_t row, int32_t x, const LinkBoxLook&) const;
 
   std::string name_;
-  DBFieldItems fields_;
+  DBFieldRefs fields_;
   std::vector<std::string> fieldNames_;  // The keys below lie in them.
   std::unordered_map<std::string_view, uint16_t> rowsByName_;
   std::unordered_map<const DBFieldItemBase*, uint16_t> rowsByField_;

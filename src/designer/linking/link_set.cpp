@@ -117,6 +117,7 @@ bool LinkSet::AddLinkPair(const FieldPair& added, Messages messages) {
   if (link && link->pairs.size() >= kMostLinkedFields)
     return tells && tellUser(textId::tooManyLinkedFields, MB_ICONSTOP);
   if (FindPair(added)) return true;
+  if (!added.from->GetField(added.fromRow) || !added.to->GetField(added.toRow)) return false;
 
   addPair(added);
   if (tells) show(FindPair(added));
@@ -182,7 +183,6 @@ bool LinkSet::ClearAllLinks() {
 // ---- Checking
 
 std::unique_ptr<DBTableLink> LinkSet::ToTableLink(const BoxLink& link) const {
-  if (link.pairs.empty()) return nullptr;
   std::unique_ptr<DBTableLink> made = context_->NewLink();
   made->fromTable = link.from->GetTable();
   made->toTable = link.to->GetTable();
@@ -191,12 +191,12 @@ std::unique_ptr<DBTableLink> LinkSet::ToTableLink(const BoxLink& link) const {
   made->lookupType = link.lookupType;
   made->joinType = link.joinType;
   for (const LinkedRows& rows : link.pairs) {
-    if (rows.fromRow >= link.from->GetFields().size() || rows.toRow >= link.to->GetFields().size())
-      return nullptr;
-    made->fromFields.push_back(link.from->GetFields()[rows.fromRow]);
-    made->toFields.push_back(link.to->GetFields()[rows.toRow]);
+    DBFieldItemBase *from = link.from->GetField(rows.fromRow), *to = link.to->GetField(rows.toRow);
+    if (!from || !to) continue;
+    made->fromFields.push_back(from);
+    made->toFields.push_back(to);
   }
-  return made;
+  return made->fromFields.empty() ? nullptr : std::move(made);
 }
 
 bool LinkSet::checkLink(BoxLink& link, Messages messages) const {

@@ -168,18 +168,22 @@ class SmartLinking {
 
   static std::vector<LinkedRows> rowsByName(const LinkBox& from, const LinkBox& to) {
     std::vector<LinkedRows> rows;
-    for (uint16_t toRow = 0; toRow < to.GetFields().size(); ++toRow) {
-      const DBFieldItemBase& field = *to.GetFields()[toRow];
+    for (uint16_t toRow = 0; toRow < to.GetFieldCount(); ++toRow) {
+      const DBFieldItemBase* field = to.GetField(toRow);
       const auto fromRow = from.FindRowByName(to.GetFieldName(toRow));
-      if (fromRow && from.GetFields()[*fromRow]->GetValueType() == field.GetValueType())
+      if (field && fromRow && from.GetField(*fromRow)->GetValueType() == field->GetValueType())
         rows.push_back({*fromRow, toRow});
     }
     return rows;
   }
 
+  static DBTableRecord* recordOf(const LinkBox& box) {  // null when the table has gone
+    return box.GetTable() ? box.GetTable()->GetTableRecord() : nullptr;
+  }
+
   // Where that cannot be asked, nothing is linked.
   bool haveKeys(const LinkBox& from, const LinkBox& to) {
-    DBTableRecord *fromTable = from.GetTable()->GetTableRecord(), *toTable = to.GetTable()->GetTableRecord();
+    DBTableRecord *fromTable = recordOf(from), *toTable = recordOf(to);
     bool have = false;
     stopped_ |= fromTable && toTable && keys_->HaveKeys(*fromTable, *toTable, have) != 0;
     return have || stopped_;
@@ -187,7 +191,7 @@ class SmartLinking {
 
   // Several foreign keys between two tables mean different things, so the user has to choose.
   std::vector<LinkedRows> rowsByKey(const LinkBox& from, const LinkBox& to) {
-    DBTableRecord *fromTable = from.GetTable()->GetTableRecord(), *toTable = to.GetTable()->GetTableRecord();
+    DBTableRecord *fromTable = recordOf(from), *toTable = recordOf(to);
     const ForeignKeyLookup::Keys* keys = nullptr;
     if (!fromTable || !toTable) return {};
     if (keys_->Find(*fromTable, *toTable, keys)) {

@@ -1,4 +1,6 @@
 // The user links tables with the mouse.
+#include "client/Database.h"
+#include "client/Report.h"
 #include "designer/experts/build/build_report.h"
 #include "designer/experts/expert_pages.h"
 #include "designer/linking/linked_report.h"
@@ -7,6 +9,7 @@
 #include "platform/window/file_dialog.h"
 #include "platform/window/standard_dialogs.h"
 #include "support/dialog_look.h"
+#include "support/handles.h"
 #include "support/orders_report.h"
 #include "support/orders_shop.h"
 #include "support/xbase_tables.h"
@@ -53,6 +56,32 @@ TEST_CASE("a dragged field links tables, and the line's options say how they are
   report.tables.use("orders.id customers.name");
   CHECK(report.tables.rows() == report.select("SELECT o.id || '|' || coalesce(c.name, '') FROM orders o "
                                               "LEFT JOIN customers c ON o.customer = c.id ORDER BY o.id"));
+}
+
+TEST_CASE("a link loses the columns that go while the diagram is open, and keeps the others") {
+  LinkedReport report(
+      "CREATE TABLE customers(id int, old int); CREATE TABLE orders(gone int, id int, customer int)",
+      "orders customers");
+  const auto handle = handleOf<client::Report>(*report.document);
+  DialogScript(linkingExpert::kTemplate)
+      .step("link", inDiagram([](const DiagramUser& user) {
+              user.dragField("orders.gone", "customers.old");
+              user.dragField("orders.customer", "customers.id");
+              return user.links() == "orders.customer>customers.id orders.gone>customers.old";
+            }))
+      .step("a program verifies the tables",
+            [&](CDialog&) {
+              report.database.execute(
+                  "ALTER TABLE orders DROP COLUMN gone; ALTER TABLE customers DROP COLUMN old");
+              handle.Database().Verify();
+              return true;
+            })
+      .press(IDOK)
+      .queue();
+  CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == 0);
+  REQUIRE(report.links().size() == 1);
+  CHECK(report.links()[0].fromFields == std::vector<uint16_t>{1});
+  CHECK(report.links()[0].ToFields() == std::vector<uint16_t>{0});
 }
 
 TEST_CASE("boxes follow the mouse, and stand where they were left") {

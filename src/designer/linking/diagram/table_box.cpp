@@ -155,8 +155,8 @@ VLinkTableBox::VLinkTableBox(VLinkDiagramWnd& diagram, LinkBox& table)
 void VLinkTableBox::SetupDialog() {
   DialogWithHelp::SetupDialog();
   RDFieldManager& manager = diagram_.GetReport().GetFieldManager();
-  for (DBFieldItemBase* field : table_.GetFields()) {
-    const auto& column = static_cast<DBFieldItem&>(*field);
+  for (uint16_t row = 0; row < table_.GetFieldCount(); ++row) {
+    const auto& column = static_cast<DBFieldItem&>(*table_.GetField(row));
     items_.Add(std::make_unique<VDBFieldItem>(manager, beginningOf(column.GetName()),
                                               DBDescribeColumn({&column.GetTable(), column.GetNumber()})));
   }
@@ -185,7 +185,7 @@ void VLinkTableBox::SetHighlight(bool on) {
 
 void VLinkTableBox::ShowIndexFields(std::optional<uint16_t> shown) {
   constexpr uint16_t kNone = VLinkFieldListBox::kNoMarker, kSeveral = VLinkFieldListBox::kSeveralMarkers;
-  std::vector<uint16_t> markers(table_.GetFields().size(), kNone);
+  std::vector<uint16_t> markers(table_.GetFieldCount(), kNone);
   std::vector<DBTableItemIndex> indexes;
   if (table_.GetTable() && !table_.GetTable()->IsServerTable()) indexes = table_.GetTable()->BuildIndexList();
   for (uint16_t number = 0; number < indexes.size(); ++number) {

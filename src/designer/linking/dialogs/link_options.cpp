@@ -65,8 +65,10 @@ void VLinkOptionsDialog::SetupDialog() {
 
 void VLinkOptionsDialog::listPairs() {
   for (const LinkedRows& rows : link_.pairs) {
-    const std::string from = DBIndexDescription(*link_.from->GetFields()[rows.fromRow]),
-                      to = DBIndexDescription(*link_.to->GetFields()[rows.toRow]);
+    const DBFieldItemBase *fromField = link_.from->GetField(rows.fromRow),
+                          *toField = link_.to->GetField(rows.toRow);
+    if (!fromField || !toField) continue;
+    const std::string from = DBIndexDescription(*fromField), to = DBIndexDescription(*toField);
     pairs_.AddString(from.empty() || to.empty() ? "" : from + " --> " + to);
   }
 }
