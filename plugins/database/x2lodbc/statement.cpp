@@ -160,7 +160,8 @@ class StatementWriter {
   }
 
  private:
-  // A result comes in a form that the driver can read. A comparison needs the bare column.
+  // A result comes in a form that the driver can read, but for money, which would become a plain number: it
+  // is converted around the query. A comparison needs the bare column, if the database compares such values.
   enum class Read { Result, Comparison };
 
   static std::vector<QueryTable> tablesOf(Connection& connection, const DictQueryBlock& block) {
@@ -229,10 +230,11 @@ class StatementWriter {
     } else {
       const size_t table = positionOf(select_.tables(), tableName);
       const uint16_t position = fieldOf(select_.tables()[table], field.name);
+      const Column& column = select_.column(table, position);
       // PostgreSQL adds money up, but has no average of it.
-      const bool averagesMoney =
-          field.aggregate == kAverage && select_.column(table, position).kind == ColumnKind::Money;
-      const bool isReadable = averagesMoney || (read == Read::Result && field.aggregate == 0);
+      const bool isReadable = column.comparesAsText || (column.kind == ColumnKind::Money
+                                                            ? field.aggregate == kAverage
+                                                            : read == Read::Result && field.aggregate == 0);
       value = isReadable ? select_.value(table, position) : select_.name(table, position);
     }
     return field.aggregate == 0 ? value : kSummaries[field.aggregate] + value + ')';

@@ -37,12 +37,13 @@ enum class ColumnKind : uint8_t {
 struct Column {
   std::string name;
   ColumnKind kind = ColumnKind::Text;
-  uint32_t characters = 0;   // The declared length of a text; 0 when it has none.
-  bool mayBeLonger = false;  // The database stores longer texts, too.
-  std::string castTo;        // The type that it is selected as, where its own cannot be read.
-  bool isPadded = false;     // Blanks fill it up to its length, which the database's functions do not see.
-  bool isSingle = false;     // A 32-bit float, read by its shortest text: as 0.29, not 0.28999999.
-  bool isWhole = false;      // A decimal that is declared without places.
+  uint32_t characters = 0;      // The declared length of a text; 0 when it has none.
+  bool mayBeLonger = false;     // The database stores longer texts, too.
+  std::string castTo;           // The type that it is selected as, where its own cannot be read.
+  bool isPadded = false;        // It may end in blanks, which the database's functions do not see.
+  bool comparesAsText = false;  // The database does not tell whether two of its values are the same.
+  bool isSingle = false;        // A 32-bit float, read by its shortest text: as 0.29, not 0.28999999.
+  bool isWhole = false;         // A decimal that is declared without places.
   // The column can hold nothing but whole numbers, and SQLite's rows lie in their order.
   bool isRowNumber = false;
   // The number of PostgreSQL's type, which compares itself with few others. 0: with all, as in SQLite.

@@ -67,8 +67,7 @@ class PostgresDialect final : public Dialect {
       return forms;
     }
     if (given.type == FieldType::String && column.kind == ColumnKind::Text) {
-      const std::string text =
-          column.isPadded ? "rpad(" + value + ", " + std::to_string(column.characters) + ')' : value;
+      const std::string text = column.isPadded ? "textin(bpcharout(" + value + "))" : value;
       if (collation_.empty()) return ValueForms{.exact = text};
       return textForms(column, mayBeCut(given) ? cutForField(text, given.length) : text);
     }

@@ -164,6 +164,9 @@ constexpr PostgresType kPostgresTypes[] = {
 };
 constexpr PostgresType kAnyOtherPostgresType{0, ColumnKind::Text, nullptr, "text"};
 
+// json and xml, and the geometric types: two of these count as equal when they have the same size.
+constexpr uint32_t kTypesWithoutEquality[] = {114, 142, 600, 601, 602, 603, 604, 628, 718};
+
 const PostgresType& postgresType(uint32_t id) {
   const auto* type = std::ranges::find(kPostgresTypes, id, &PostgresType::id);
   return type == std::end(kPostgresTypes) ? kAnyOtherPostgresType : *type;
@@ -187,7 +190,8 @@ void setPostgresType(Column& column, uint32_t typeId, int32_t modifier) {
   column.strictType = typeId;
   if (type.decode == decodeText && modifier > kModifierOfNoCharacters)
     column.characters = uint32_t(modifier - kModifierOfNoCharacters);
-  column.isPadded = typeId == kTypeIdOfCharacter && column.characters > 0;
+  column.isPadded = typeId == kTypeIdOfCharacter;
+  column.comparesAsText = std::ranges::count(kTypesWithoutEquality, typeId) > 0;
   column.isWhole = type.decode == decodeNumeric && modifier > kModifierOfNoDigits &&
                    !((modifier - kModifierOfNoDigits) & kPlacesInModifier);
   column.isSingle = type.decode == decodeFloat;

@@ -72,7 +72,7 @@ std::string compareMoments(const Column& fromColumn, const std::string& from, st
 std::string compareColumns(const Column& fromColumn, const std::string& from, std::string_view comparison,
                            const Column& toColumn, const std::string& to) {
   std::string left = from, right = to;
-  if (fromColumn.strictType != toColumn.strictType) {
+  if (fromColumn.strictType != toColumn.strictType || fromColumn.comparesAsText) {
     left = strictlyLinked(fromColumn, from, toColumn);
     right = strictlyLinked(toColumn, to, fromColumn);
   } else if (fromColumn.kind != toColumn.kind && isMoment(fromColumn) && isMoment(toColumn)) {

@@ -474,13 +474,15 @@ TEST_CASE("Distinct records are those that the report reads differently, and nev
 
 TEST_CASE("PostgreSQL's padded texts, zones and money mean what the report reads") {
   const SampleDatabase database(BackEnd::Postgres, R"(
-    CREATE TABLE t(id int, code char(4), seen timestamptz, price money);
-    INSERT INTO t VALUES (1, 'ab', '2024-02-29 23:30:00-02', 1.5), (2, 'abcd', '2024-02-29 12:00:00+00', 2.5))");
+    CREATE TABLE t(id int, code char(4), word bpchar, seen timestamptz, price money);
+    INSERT INTO t VALUES (1, 'ab', 'ab ', '2024-02-29 23:30:00-02', 1.5),
+                         (2, 'abcd', 'ab', '2024-02-29 12:00:00+00', 2.5))");
   Report report;
   report.add(database, "t");
   const std::pair<NamedFieldRanges, const char*> cases[] = {
       {rangesOn(report, "t.code", {"AB"}), "1"},
       {rangesOn(report, "t.code", {"ab??"}, true, PatternKind::Like), "1 2"},
+      {rangesOn(report, "t.word", {"ab?"}, true, PatternKind::Like), "1"},
       {rangesOn(report, "t.seen", {"2024-03-01 01:30:00"}), "1"},
       {rangesOn(report, "t.price", {"2.."}), "2"},
   };

@@ -3,6 +3,7 @@
 
 #include <filesystem>
 
+#include "database/access/read/field_services.h"
 #include "database/access/registry/physical_manager.h"
 #include "database/access/tables/choose_tables.h"
 #include "database/access/tables/verify.h"
@@ -58,13 +59,25 @@ struct RunQuery : QueryMaker {
     return rowsOf(catalog, names);
   }
   static Lines rowsOf(const std::shared_ptr<DictStoredCatalog>& catalog, std::string_view names) {
-    DictQueryDocument& query = *catalog->GetDocument()->AsQuery();
-    if (query.Run(true)) return {"failed"};
     LinkedTables report;
-    QMThrowError(report.database.SetDocument(&query));
-    report.database.catalog = catalog;
+    if (!runFor(report, catalog)) return {"failed"};
     report.use(names);
     return report.rows();
+  }
+  static bool runFor(LinkedTables& report, const std::shared_ptr<DictStoredCatalog>& catalog) {
+    DictQueryDocument& query = *catalog->GetDocument()->AsQuery();
+    if (query.Run(true)) return false;
+    QMThrowError(report.database.SetDocument(&query));
+    report.database.catalog = catalog;
+    return true;
+  }
+  FieldType typeOf(std::string_view name) {
+    write();
+    LinkedTables report;
+    REQUIRE(runFor(report, open()));
+    DBColumnInfo column;
+    QMThrowError(DBDefDescribeField(report.database, report.field(name), column));
+    return column.type;
   }
   Lines expected(const std::string& select) {
     Lines lines;
@@ -349,6 +362,20 @@ TEST_CASE("A query gives the values that PostgreSQL has to convert for it") {
   CHECK(query.rows("Query.id Query.price Query.made Query.kept") ==
         Lines{"12||2001-02-03 04:05:06|3 days", "10|4|2001-02-03 04:05:06|3 days",
               "2|2.5|2001-02-03 04:05:06|3 days", "1|2.5|2001-02-03 04:05:06|3 days"});
+}
+
+TEST_CASE(
+    "A query's money stays money, and it selects and sorts by values that PostgreSQL does not compare") {
+  RunQuery query({}, BackEnd::Postgres);
+  query.server.execute(
+      "ALTER TABLE stock ADD note json; UPDATE stock SET note = CAST('[' || id || ']' AS json) WHERE id > 1");
+  query.addTable("stock", query.logOn());
+  query.columns = {{"stock.id"}, {"stock.price"}, {"stock.note"}};
+  CHECK(query.typeOf("Query.price") == FieldType::Currency);
+  query.sorts = {{"stock.note", 1}};
+  CHECK(query.rows("Query.id Query.price") == Lines{"2|2.5", "12|", "10|4", "1|2.5"});
+  query.filters = {{"stock.note", condition(DictCondition::Equal), {"[10]"}}};
+  CHECK(query.rows("Query.id Query.price") == Lines{"10|4"});
 }
 
 TEST_CASE("Who reads a query can serve windows while its server is busy with a row") {

@@ -176,6 +176,22 @@ TEST_CASE("PostgreSQL joins a text with what only the report takes for one") {
   }
 }
 
+TEST_CASE("PostgreSQL joins values that it does not compare by the texts that a report shows") {
+  const SampleDatabase database(BackEnd::Postgres, R"(
+      CREATE TABLE a(data json, tree xml, place point, area box);
+      INSERT INTO a VALUES ('[1]', '<b/>', '(1,2)', '(1,1),(0,0)'), ('[2]', '<c/>', '(3,4)', '(2,2),(1,1)');
+      CREATE TABLE b AS SELECT * FROM a)");
+  DriverSession session(database);
+  const StoredTable a = storedTable(session, "a"), b = storedTable(session, "b");
+  for (uint16_t field = 0; field < 4; ++field) {
+    CAPTURE(field);
+    DriverRead read(session, {a, b}, {{{0, 1, {field}, {field}, SQLJoinType::Equal}}});
+    const TextRows rows = read.rest();
+    CHECK(rows.size() == 2);
+    for (const TextRow& row : rows) CHECK(row[field] == row[4 + field]);
+  }
+}
+
 TEST_CASE("a date links to the date-times of its midnight, and comes before later ones") {
   using enum SQLJoinType;
   using Pairs = std::vector<std::string>;  // the ids of a day and a moment
