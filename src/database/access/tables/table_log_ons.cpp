@@ -20,6 +20,15 @@ ErrorCode fetchFileDatabaseName(const DBTableRecord& table, std::string& name) {
   return driver->FetchDatabaseName(name);
 }
 
+bool leavesServer(const DBTableRecord& table, const DBServerLogOn& before) {
+  return !DBLogOnTexts{.serverName = table.logOn->serverName}.Matches({.serverName = before.serverName},
+                                                                      DBLogOnMatch::User);
+}
+
+bool connectTextNamesDatabase(const DBTableRecord& table) {
+  return table.connectBuffer && !DBEffectiveConnectValue("database", table.connectBuffer->Text()).empty();
+}
+
 // A connect text wins over the log-on, and so would lead to the old database still.
 void followLogOnChange(DBTableRecord& table, const DBServerLogOn& before) {
   const DBServerLogOn& now = *table.logOn;
@@ -27,9 +36,7 @@ void followLogOnChange(DBTableRecord& table, const DBServerLogOn& before) {
   if (!now.Matches(before, DBLogOnMatch::Database)) DBForgetOldName(table);
   table.logOn->correction.reset();
   table.session = kNoSession;
-  if (!DBLogOnTexts{.serverName = now.serverName}.Matches({.serverName = before.serverName},
-                                                          DBLogOnMatch::User))
-    table.connectBuffer.reset();
+  if (leavesServer(table, before)) table.connectBuffer.reset();
   if (!table.connectBuffer) return;
 
   DBGlobalBuffer buffer = *table.connectBuffer;
@@ -65,6 +72,9 @@ ErrorCode applyServerLogOn(DBTableRecord& table, DBServerLogOn given) {
   if (auto e = completeServerType(table, given)) return e;
   const DBServerLogOn before = *table.logOn;
   table.logOn->Update(given, given.password);
+  // The log-on of a command repeats the database of its connect text, which is left behind with the server.
+  if (given.database.empty() && leavesServer(table, before) && connectTextNamesDatabase(table))
+    table.logOn->database.clear();
   table.logOn->serverIsDictionary = given.serverIsDictionary;
   table.logOn->databaseIsFile = given.databaseIsFile;
   followLogOnChange(table, before);
