@@ -242,7 +242,8 @@ ErrorCode DSDataSource::PrepareSavedRecords() {
 
 // Damaged records do not keep a report from being saved without them.
 ErrorCode DSDataSource::ForgetSavedDataStreams() {
-  if (LoadSavedRecords(nullptr)) return 0;  // It has discarded them.
+  if (auto e = LoadSavedRecords(nullptr))
+    return state_.holdsRecords ? e : ErrorCode();  // Damaged ones are gone.
   ErrorCode failure = saved_ && !sharesRecords() ? saved_->ReleaseStreams(true) : ErrorCode();
   if (!failure) failure = view_.ReleaseStreams(true);
   if (auto e = noteDamage(failure); e && !state_.hasDamagedRecords) return e;
@@ -325,6 +326,11 @@ void DSDataSource::finishLoading() {
   appliedRun_ = reportAnalysis().GetRunNumber();
 }
 
+// These pass, and what the file holds is as good as before.
+static bool isShortage(const QMErrorInfo& cause) {
+  return cause.HasCode(error::diskFull) || cause.HasCode(error::tooManyOpenFiles);
+}
+
 // Whoever needs the records calls it, so it must cost nothing once they are there.
 ErrorCode DSDataSource::LoadSavedRecords(DSReadProgressListener* listener) {
   if (!saved_ || (saved_->IsLoaded() && (totaller_ || !state_.totalsComplete))) return 0;
@@ -337,7 +343,7 @@ ErrorCode DSDataSource::LoadSavedRecords(DSReadProgressListener* listener) {
     return 0;
   }
   const QMErrorInfoPtr cause = QMMakeCurrentError(failure);
-  DiscardSavedData();
+  if (saved_->IsLoaded() || !isShortage(*cause)) DiscardSavedData();
   return sourceFailure(QMSetCurrentError(cause));
 }
 
@@ -348,7 +354,7 @@ ErrorCode DSDataSource::noteDamage(ErrorCode failure) {
                                       error::savedRecordsNotRead,    error::savedValueNotRead};
   if (!failure) return failure;
   const QMErrorInfoPtr cause = QMMakeCurrentError(failure);
-  if ((older_ || (saved_ && saved_->IsInFile())) && !cause->HasCode(error::diskFull) &&
+  if ((older_ || (saved_ && saved_->IsInFile())) && !isShortage(*cause) &&
       std::ranges::any_of(kOfRecords, [&](ErrorCode code) { return cause->HasCode(code); }))
     static_cast<DSDataSource*>(GetEffectiveSource()->GetSelf())->state_.hasDamagedRecords = true;
   else if (file_.totals.exists())

@@ -2,6 +2,7 @@
 // up only when its successor is complete. VR_SEEDS=FIRST-LAST runs some of them again, or many more; then
 // each step is shown before it is made.
 #include <doctest/doctest.h>
+#include <sys/resource.h>
 
 #include <filesystem>
 #include <map>
@@ -674,6 +675,31 @@ TEST_CASE("Without its database, an opened report keeps its records whatever fai
   CHECK(job->SearchByFormula({}, "", "{goods.box} = 1", page, vrForward, kCaller) != S_OK);
   CHECK_FALSE(opened.showsPageWithFault());
   CHECK(opened.pages() == pages);
+  DialogScript::failures();  // The driver's own messages.
+}
+
+TEST_CASE("Without its database, an opened report keeps its records while no more files can be opened") {
+  const Application application = Application::create();
+  const StockDatabase stock;
+  const TestFolder folder;
+  const StockReport shown(application, stock.server(), {.selection = 3, .rooms = 2, .serverGroups = true});
+  const std::string pages = shown.pages();
+  shown.report.Save(folder / "kept.rpt");
+  stock.setAway(true);
+  rlimit usual{};
+  REQUIRE(getrlimit(RLIMIT_NOFILE, &usual) == 0);
+  int failures = 0;
+  for (rlim_t most = 0; most < 50; ++most) {
+    CAPTURE(most);
+    const StockReport opened(application.OpenReport(folder / "kept.rpt"));
+    const rlimit few{.rlim_cur = most, .rlim_max = usual.rlim_max};
+    REQUIRE(setrlimit(RLIMIT_NOFILE, &few) == 0);
+    const std::string failure = failureOf([&] { opened.pages(); });
+    setrlimit(RLIMIT_NOFILE, &usual);
+    failures += !failure.empty();
+    CHECK(opened.pages() == pages);
+  }
+  CHECK(failures > 0);
   DialogScript::failures();  // The driver's own messages.
 }
 
