@@ -251,8 +251,7 @@ std::shared_ptr<DBSession> DBDriverRegistry::FindSessionByLogOn(std::string_view
   // The name of a similar user differs in letter case. A connect text may lead to another database.
   const auto fitness = [&](const DBSession& session) {
     const DBConnectionTexts own = {session.logOn, session.connectBuffer.get()};
-    return 1 + 2 * (session.logOn.userId == logOn.userId) +
-           DBSameConnection(own, {logOn, nullptr}, DBLogOnMatch::Database);
+    return 1 + 2 * (session.logOn.userId == logOn.userId) + !DBLeadsElsewhere(own, {logOn, nullptr});
   };
   std::shared_ptr<DBSession> best;
   for (const auto& [handle, session] : sessions_)

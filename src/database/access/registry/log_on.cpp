@@ -106,15 +106,16 @@ bool holdsPassword(const DBClientLogOn& client) {
   return !client.logOn.password.empty() || DBWithoutPassword(client.connectText) != client.connectText;
 }
 
+bool leadsElsewhere(const DBSession& open, const DBClientLogOn& client) {
+  const DBGlobalBuffer text = DBGlobalBuffer::OfText(client.connectText);
+  return DBLeadsElsewhere({open.logOn, open.connectBuffer.get()}, {client.logOn, &text});
+}
+
 std::shared_ptr<DBSession> findOpenSession(const DBClientLogOn& client) {
   if (client.connectText.empty()) return DBRegistry().FindSessionByLogOn(client.driverName, client.logOn);
   const DBGlobalBuffer text = DBGlobalBuffer::OfText(client.connectText);
-  return DBRegistry().FindSession(client.driverName, client.logOn, DBLogOnMatch::User, &text);
-}
-
-bool leadsElsewhere(const DBSession& open, const DBClientLogOn& client) {
-  return client.connectText.empty() && !DBSameConnection({open.logOn, open.connectBuffer.get()},
-                                                         {client.logOn, nullptr}, DBLogOnMatch::Database);
+  const auto open = DBRegistry().FindSession(client.driverName, client.logOn, DBLogOnMatch::User, &text);
+  return open && !leadsElsewhere(*open, client) ? open : nullptr;
 }
 
 }  // namespace
@@ -192,10 +193,12 @@ ErrorCode DBLogOnServerByName(DBClientLogOn& client, DBSessionHandle& handle) {
   if (!holdsPassword(client))
     if (auto open = findOpenSession(client)) {
       // What a connect text has led elsewhere serves only who cannot log on without a password.
-      if (leadsElsewhere(*open, client)) {
+      // He is tried once: a server that is away is waited for.
+      if (!open->standsIn && leadsElsewhere(*open, client)) {
         DBClientLogOn own = client;
         own.mayPrompt = false;
         if (!DBLogOnAnew(own, handle)) return 0;
+        open->standsIn = true;
       }
       handle = keepSession(*open);
       return 0;

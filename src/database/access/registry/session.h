@@ -41,7 +41,8 @@ struct DBSession {
   DBLogOnTexts logOn;                             // the texts of the state as the log-on left them
   std::shared_ptr<DBGlobalBuffer> connectBuffer;  // may be null
   DBSessionHandle handle = kNoSession;            // given by the registry
-  bool keep = false;  // A client logged on by itself: the session outlives the reports that use it.
+  bool keep = false;      // A client logged on by itself: the session outlives the reports that use it.
+  bool standsIn = false;  // Who names no connect text could not log on without a password, and shares it.
   std::vector<std::shared_ptr<const DBCorrectedLogOn>> corrections;  // See corrected_log_on.h.
 
  private:
@@ -57,6 +58,8 @@ struct DBConnectionTexts {
 };
 // Whether the connection that `open` describes is what `wanted` asks for.
 bool DBConnectionServes(const DBConnectionTexts& open, const DBConnectionTexts& wanted, DBLogOnMatch);
+// Whether `open` leads to another host or database than `wanted`, or encrypts less. It may encrypt more.
+bool DBLeadsElsewhere(const DBConnectionTexts& open, const DBConnectionTexts& wanted);
 // Whether each of them serves whoever asks for the other.
 bool DBSameConnection(const DBConnectionTexts&, const DBConnectionTexts&, DBLogOnMatch);
 // Whether both buffers are there and hold the same bytes, apart from passwords.

@@ -214,6 +214,26 @@ TEST_CASE_FIXTURE(LogOnTest,
     CAPTURE(std::string(c.connectText));
     CHECK((clientLogOn(logOnOf("Shop", c.user, ""), c.connectText) == 0) == c.shares);
   }
+  CHECK(clientLogOn(logOnOf("Shop", "Eve"), "Database=Archive;Server=elsewhere") == 0);
+  CHECK(clientLogOn(logOnOf("Shop", "Eve", ""), "Database=Archive") == error::incorrectPassword);
+}
+
+TEST_CASE_FIXTURE(LogOnTest,
+                  "Who names no connect text tries the server itself only where another is open, and once") {
+  const struct {
+    const char* connectText;
+    int tries;
+  } cases[] = {
+      {"SSLMode=require", 0}, {"Database=Shop", 0}, {"Database=Archive", 1}, {"Server=elsewhere", 1}};
+  for (const auto& c : cases) {
+    CAPTURE(std::string(c.connectText));
+    CHECK(clientLogOn(logOnOf("Shop", "Ann"), c.connectText) == 0);
+    const int before = server.logOns;
+    for (int table = 0; table < 3; ++table) CHECK(clientLogOn(logOnOf("Shop", "Ann", "")) == 0);
+    CHECK(server.logOns - before == c.tries);
+    CHECK(server.connections == 1);
+    CHECK(DBLogOffServerByName("xqstest", logOnOf("Shop", "Ann")) == 0);
+  }
 }
 
 TEST_CASE_FIXTURE(LogOnTest, "A table without a password shares another user's session") {
