@@ -121,8 +121,10 @@ bool DBTablesOnSameServer(const DBTableRecord& a, const DBTableRecord& b) {
 
 bool DBTablesShareQuery(const DBTableRecord& a, const DBTableRecord& b) {
   if (!DBTablesOnSameServer(a, b)) return false;
-  const bool nameUsers = !a.logOn->userId.empty() && !b.logOn->userId.empty();
-  return !nameUsers || a.logOn->Matches(*b.logOn, DBLogOnMatch::User) || DBLiesInSqliteFile(a);
+  const std::string &first = a.logOn->userId, &second = b.logOn->userId;
+  return first.empty() || second.empty() ||
+         DBLogOnTexts{.userId = first}.Matches({.userId = second}, DBLogOnMatch::User) ||
+         DBLiesInSqliteFile(a);
 }
 
 ErrorCode DBTableGetIndex(const DBTableRecord& table, uint16_t number, const DBIndexRecord*& index) {

@@ -1,6 +1,7 @@
 #include "database/access/read/read.h"
 
 #include <algorithm>
+#include <set>
 
 #include "database/access/read/driver_ranges.h"
 #include "database/access/read/read_state.h"
@@ -25,6 +26,12 @@ bool canBeRewound(const std::unique_ptr<DBTableRecord>& table) {
 // Where tables of one server name several users, only their sessions tell whether somebody has logged on for
 // all of them. Then one query can read them.
 ErrorCode readySeveralUsers(DBConnectionRecord& connection, const DBReadPlan& plan, bool& areReadied) {
+  // Mostly there is one, and a subreport is read for each record: then no two tables are compared.
+  std::set<std::string_view> users;
+  for (const auto& table : plan.tables)
+    if (table->record->logOn) users.insert(table->record->logOn->userId);
+  if (users.size() < 2) return 0;
+
   std::vector<DBTableRecord*> undecided;
   for (const auto& table : plan.tables)
     if (std::ranges::any_of(plan.tables, [&](const auto& other) {
