@@ -50,7 +50,10 @@ bool namesBothUsers(const DBConnectionRecord& connection, const DBTableRecord& t
 // a log-on in the driver's dialog, also to another file or server, that holds for all tables that had it.
 bool followsLogOn(const DBTableRecord& table, const DBServerLogOn& given, bool isForAll) {
   if (!table.logOn) return false;
-  if (table.logOn->password == given.password && table.logOn->Matches(given, DBLogOnMatch::User)) return true;
+  // Where the users' names differ in letter case, each table looks for its own session first.
+  if (table.logOn->password == given.password && table.logOn->userId == given.userId &&
+      table.logOn->Matches(given, DBLogOnMatch::User))
+    return true;
   return isForAll && table.logOn->password.empty() &&
          !DBRegistry().FindSession(table.driverName, *table.logOn, DBLogOnMatch::User,
                                    table.connectBuffer.get());

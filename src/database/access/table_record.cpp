@@ -121,10 +121,9 @@ bool DBTablesOnSameServer(const DBTableRecord& a, const DBTableRecord& b) {
 
 bool DBTablesShareQuery(const DBTableRecord& a, const DBTableRecord& b) {
   if (!DBTablesOnSameServer(a, b)) return false;
+  // A server may have both "ann" and "Ann" as its users.
   const std::string &first = a.logOn->userId, &second = b.logOn->userId;
-  return first.empty() || second.empty() ||
-         DBLogOnTexts{.userId = first}.Matches({.userId = second}, DBLogOnMatch::User) ||
-         DBLiesInSqliteFile(a);
+  return first.empty() || second.empty() || first == second || DBLiesInSqliteFile(a);
 }
 
 ErrorCode DBTableGetIndex(const DBTableRecord& table, uint16_t number, const DBIndexRecord*& index) {

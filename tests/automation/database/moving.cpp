@@ -170,41 +170,43 @@ TEST_CASE(
     "A report from a file that names two users is read as both, or as the one who has logged on for them") {
   const SampleDatabase server(
       BackEnd::Postgres,
-      "DROP ROLE IF EXISTS seller, buyer; CREATE ROLE seller LOGIN PASSWORD 'sells';"
-      "CREATE ROLE buyer LOGIN PASSWORD 'buys';"
+      "DROP ROLE IF EXISTS seller, buyer, \"Seller\"; CREATE ROLE seller LOGIN PASSWORD 'sells';"
+      "CREATE ROLE buyer LOGIN PASSWORD 'buys'; CREATE ROLE \"Seller\" LOGIN PASSWORD 'SELLS';"
       "CREATE VIEW asked AS SELECT id, current_user::varchar(20) AS who FROM generate_series(1, 2) id;"
       "CREATE VIEW offered AS SELECT * FROM asked WHERE id = 2; GRANT SELECT ON asked, offered TO PUBLIC");
   const TestFolder folder;
   const std::string path = folder / "two.rpt";
   const client::Application application = client::Application::create();
-  {
-    const client::Report report = application.NewReport();
-    const client::DatabaseTables tables = report.Database().Tables();
-    tables.Add("asked", {}, {}, {}, "x2sodbc.dll", server.server(), {}, {}, "buyer", "buys");
-    tables.Add("offered", {}, {}, {}, "x2sodbc.dll", server.server(), {}, {}, "seller", "sells");
-    report.Database().Links().Add(tables[1], tables[2], "{asked.id}", "{offered.id}", vrJTEqual,
-                                  vrLTLookupParallel, false, -1);
-    report.Save(path);
-  }
-  for (const auto& [user, password] : {std::pair("buyer", "buys"), {"seller", "sells"}})
-    application.LogOffServer("x2sodbc.dll", server.server(), {}, user);
-  using Users = std::vector<std::pair<const char*, const char*>>;
-  // Only a single query leaves out the record without a partner.
-  const std::pair<Users, TextRows> cases[] = {
-      {{{kPostgresUser, kPostgresPassword}}, {{kPostgresUser, kPostgresUser}}},
-      {{{"buyer", "buys"}, {"seller", "sells"}}, {{"buyer", ""}, {"buyer", "seller"}}}};
-  for (const auto& [users, rows] : cases) {
-    for (const auto& [user, password] : users)
-      application.LogOnServer("x2sodbc.dll", server.server(), {}, user, password);
+  for (const auto& [other, othersPassword] : {std::pair("buyer", "buys"), {"Seller", "SELLS"}}) {
     {
-      const client::Report report = application.OpenReport(path);
-      for (int run = 0; run < 2; ++run) {
-        CHECK(rowsOf(documentOf(report.get()), {"asked.who", "offered.who"}) == rows);
-        report.DiscardSavedData();
-      }
+      const client::Report report = application.NewReport();
+      const client::DatabaseTables tables = report.Database().Tables();
+      tables.Add("asked", {}, {}, {}, "x2sodbc.dll", server.server(), {}, {}, other, othersPassword);
+      tables.Add("offered", {}, {}, {}, "x2sodbc.dll", server.server(), {}, {}, "seller", "sells");
+      report.Database().Links().Add(tables[1], tables[2], "{asked.id}", "{offered.id}", vrJTEqual,
+                                    vrLTLookupParallel, false, -1);
+      report.Save(path);
     }
-    for (const auto& [user, password] : users)
+    for (const auto& [user, password] : {std::pair(other, othersPassword), {"seller", "sells"}})
       application.LogOffServer("x2sodbc.dll", server.server(), {}, user);
+    using Users = std::vector<std::pair<const char*, const char*>>;
+    // Only a single query leaves out the record without a partner.
+    const std::pair<Users, TextRows> cases[] = {
+        {{{kPostgresUser, kPostgresPassword}}, {{kPostgresUser, kPostgresUser}}},
+        {{{other, othersPassword}, {"seller", "sells"}}, {{other, ""}, {other, "seller"}}}};
+    for (const auto& [users, rows] : cases) {
+      for (const auto& [user, password] : users)
+        application.LogOnServer("x2sodbc.dll", server.server(), {}, user, password);
+      {
+        const client::Report report = application.OpenReport(path);
+        for (int run = 0; run < 2; ++run) {
+          CHECK(rowsOf(documentOf(report.get()), {"asked.who", "offered.who"}) == rows);
+          report.DiscardSavedData();
+        }
+      }
+      for (const auto& [user, password] : users)
+        application.LogOffServer("x2sodbc.dll", server.server(), {}, user);
+    }
   }
 }
 
