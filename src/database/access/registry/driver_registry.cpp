@@ -251,7 +251,8 @@ std::shared_ptr<DBSession> DBDriverRegistry::FindSessionByLogOn(std::string_view
   // The name of a similar user differs in letter case. A connect text may lead to another database.
   const auto fitness = [&](const DBSession& session) {
     const DBConnectionTexts own = {session.logOn, session.connectBuffer.get()};
-    return 1 + 2 * (session.logOn.userId == logOn.userId) + !DBLeadsElsewhere(own, {logOn, nullptr});
+    return 1 + 2 * (session.logOn.userId == logOn.userId) +
+           DBConnectionServes(own, {logOn, nullptr}, DBLogOnMatch::Database);
   };
   std::shared_ptr<DBSession> best;
   for (const auto& [handle, session] : sessions_)

@@ -40,7 +40,7 @@ ErrorCode completeServerType(PhysSQLDriver& driver, DBLogOnTexts& texts, bool ha
   return mayPrompt && !namesServer ? ErrorCode() : e;
 }
 
-// A report that names no host shares a session to any. Two connections are the same only both ways.
+// One that encrypts more serves too, but is not the same.
 std::shared_ptr<DBSession> findSameSession(const DBSession& session) {
   const DBConnectionTexts own = {session.logOn, session.connectBuffer.get()};
   const std::shared_ptr<DBSession> open = DBRegistry().FindSession(session.driver->GetDriverName(), own.logOn,
@@ -106,16 +106,16 @@ bool holdsPassword(const DBClientLogOn& client) {
   return !client.logOn.password.empty() || DBWithoutPassword(client.connectText) != client.connectText;
 }
 
-bool leadsElsewhere(const DBSession& open, const DBClientLogOn& client) {
-  const DBGlobalBuffer text = DBGlobalBuffer::OfText(client.connectText);
-  return DBLeadsElsewhere({open.logOn, open.connectBuffer.get()}, {client.logOn, &text});
-}
-
 std::shared_ptr<DBSession> findOpenSession(const DBClientLogOn& client) {
   if (client.connectText.empty()) return DBRegistry().FindSessionByLogOn(client.driverName, client.logOn);
   const DBGlobalBuffer text = DBGlobalBuffer::OfText(client.connectText);
-  const auto open = DBRegistry().FindSession(client.driverName, client.logOn, DBLogOnMatch::User, &text);
-  return open && !leadsElsewhere(*open, client) ? open : nullptr;
+  return DBRegistry().FindSession(client.driverName, client.logOn, DBLogOnMatch::User, &text);
+}
+
+bool leadsElsewhere(const DBSession& open, const DBClientLogOn& client) {
+  const DBGlobalBuffer text = DBGlobalBuffer::OfText(client.connectText);
+  return !DBConnectionServes({open.logOn, open.connectBuffer.get()}, {client.logOn, &text},
+                             DBLogOnMatch::Database);
 }
 
 }  // namespace

@@ -53,19 +53,6 @@ DBLogOnTexts completedLogOn(const DBConnectionTexts& texts) {
   return logOn;
 }
 
-// Whether `open` leads to what `wanted` asks for, however encrypted.
-bool leadsThere(const DBConnectionTexts& open, const DBConnectionTexts& wanted, DBLogOnMatch match) {
-  for (std::string_view key : {"driver", "server", "port"}) {
-    const std::string value = DBEffectiveConnectValue(key, connectTextOf(wanted));
-    if (!value.empty() && !equalNames(value, DBEffectiveConnectValue(key, connectTextOf(open)))) return false;
-  }
-  const DBLogOnTexts now = completedLogOn(open), then = completedLogOn(wanted);
-  // A server may have both "shop" and "Shop".
-  const bool isSameDatabase =
-      sameStoredPath(DBWithoutOuterSpace(now.database), DBWithoutOuterSpace(then.database));
-  return isSameDatabase && then.Matches(now, match);
-}
-
 }  // namespace
 
 size_t DBPasswordMark(const std::string& password) {
@@ -129,12 +116,16 @@ ErrorCode DBSession::LogOff() {
 }
 
 bool DBConnectionServes(const DBConnectionTexts& open, const DBConnectionTexts& wanted, DBLogOnMatch match) {
-  return leadsThere(open, wanted, match) && encryptionServes(open, wanted);
-}
-
-bool DBLeadsElsewhere(const DBConnectionTexts& open, const DBConnectionTexts& wanted) {
-  return !DBConnectionServes(open, wanted, DBLogOnMatch::Database) ||
-         !leadsThere(wanted, open, DBLogOnMatch::Database);
+  // Who names no host means that of the data source, and no other to which a connect text has led.
+  for (std::string_view key : {"driver", "server", "port"})
+    if (!equalNames(DBEffectiveConnectValue(key, connectTextOf(open)),
+                    DBEffectiveConnectValue(key, connectTextOf(wanted))))
+      return false;
+  const DBLogOnTexts now = completedLogOn(open), then = completedLogOn(wanted);
+  // A server may have both "shop" and "Shop".
+  const bool isSameDatabase =
+      sameStoredPath(DBWithoutOuterSpace(now.database), DBWithoutOuterSpace(then.database));
+  return isSameDatabase && then.Matches(now, match) && encryptionServes(open, wanted);
 }
 
 bool DBSameConnection(const DBConnectionTexts& a, const DBConnectionTexts& b, DBLogOnMatch match) {

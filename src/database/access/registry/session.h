@@ -56,10 +56,9 @@ struct DBConnectionTexts {
   const DBLogOnTexts& logOn;
   const DBGlobalBuffer* connectBuffer;  // may be null
 };
-// Whether the connection that `open` describes is what `wanted` asks for.
+// Whether the connection that `open` describes is what `wanted` asks for: it leads to the same host and
+// database, and encrypts as much, or more.
 bool DBConnectionServes(const DBConnectionTexts& open, const DBConnectionTexts& wanted, DBLogOnMatch);
-// Whether `open` leads to another host or database than `wanted`, or encrypts less. It may encrypt more.
-bool DBLeadsElsewhere(const DBConnectionTexts& open, const DBConnectionTexts& wanted);
 // Whether each of them serves whoever asks for the other.
 bool DBSameConnection(const DBConnectionTexts&, const DBConnectionTexts&, DBLogOnMatch);
 // Whether both buffers are there and hold the same bytes, apart from passwords.

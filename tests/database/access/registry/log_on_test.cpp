@@ -236,6 +236,22 @@ TEST_CASE_FIXTURE(LogOnTest,
   }
 }
 
+TEST_CASE_FIXTURE(LogOnTest, "A table that names no host never reads one to which a connect text has led") {
+  for (const char* elsewhere : {"Server=elsewhere", "Port=5433", "Driver=Other"})
+    for (const std::string password : {"secret", ""}) {
+      CAPTURE(std::string(elsewhere));
+      CAPTURE(password);
+      REQUIRE(clientLogOn(logOnOf("Shop", "Ann"), elsewhere) == 0);
+      table.logOn = logOnOf("Shop", "Ann", password);
+      report.prepareDone = false;
+      CHECK(DBOpenTableSession(report, table) == (password.empty() ? error::serverNotOpened : ErrorCode()));
+      REQUIRE(clientLogOn(logOnOf("Shop", "Ann")) == 0);
+      CHECK(DBOpenTableSession(report, table) == 0);
+      CHECK_FALSE(table.connectBuffer);
+      CHECK(DBReleaseThreadSessions({.kept = true, .used = true}) == 0);
+    }
+}
+
 TEST_CASE_FIXTURE(LogOnTest, "A table without a password shares another user's session") {
   CHECK(clientLogOn(logOnOf("Shop", "Bob")) == 0);
   for (const std::string password : {"", "secret"}) {
