@@ -117,13 +117,13 @@ ErrorCode DBRenameTableRecord(DBConnectionRecord& connection, DBTableRecord& tab
 
 std::vector<size_t> DBFindServerTables(const DBConnectionRecord& connection, std::string_view driverName,
                                        const DBLogOnTexts& logOn, const DBGlobalBuffer* connectBuffer) {
-  const bool comparesText = connectBuffer && !connectBuffer->bytes.empty();
   std::vector<size_t> positions;
   for (size_t i = 0; i < connection.Tables().size(); ++i) {
     const DBTableRecord& table = *connection.Tables()[i];
-    if (!table.isServerTable || !DBDriverNamesMatch(table.driverName, driverName)) continue;
-    if (!table.logOn || !table.logOn->Matches(logOn, DBLogOnMatch::User)) continue;
-    if (!comparesText || DBSameConnectText(table.connectBuffer.get(), connectBuffer)) positions.push_back(i);
+    if (!table.isServerTable || !table.logOn || !DBDriverNamesMatch(table.driverName, driverName)) continue;
+    if (DBSameConnection({*table.logOn, table.connectBuffer.get()}, {logOn, connectBuffer},
+                         DBLogOnMatch::User))
+      positions.push_back(i);
   }
   return positions;
 }

@@ -87,8 +87,8 @@ using DBRenameCallback = std::function<void(std::string_view oldName, std::strin
 ErrorCode DBRenameTableRecord(DBConnectionRecord&, DBTableRecord&, std::string proposal,
                               const DBRenameCallback& onRename = {});
 
-// The positions of the server tables with this driver, server, database and user. A connect buffer that holds
-// a text selects only the tables with the same one.
+// The positions of the server tables with this driver, server, database and user. A connect text may have led
+// a table elsewhere.
 std::vector<size_t> DBFindServerTables(const DBConnectionRecord&, std::string_view driverName,
                                        const DBLogOnTexts&, const DBGlobalBuffer* connectBuffer);
 // The same with a server table's own values. A file table answers error::notSupported.

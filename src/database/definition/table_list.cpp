@@ -5,6 +5,7 @@
 #include "database/access/file_location.h"
 #include "database/access/registry/connection_text.h"
 #include "database/access/registry/driver_names.h"
+#include "database/access/registry/session.h"
 #include "database/definition/stored_document.h"
 #include "framework/app/message.h"
 #include "framework/objects/record_stream.h"
@@ -31,11 +32,12 @@ DBTableEntry entryOfTable(const DBTableRecord& table) {
 
 bool isOnServerOf(const DBTableRecord& table, const DBTableEntry& entry) {
   return table.isServerTable && table.logOn && DBDriverNamesMatch(table.driverName, entry.driverName) &&
-         table.logOn->Matches(entry.logOn, DBLogOnMatch::User);
+         DBSameConnection({*table.logOn, table.connectBuffer.get()}, {entry.logOn, entry.connectBuffer.get()},
+                          DBLogOnMatch::User);
 }
 
 void takeServerOf(DBTableRecord& table, const DBTableEntry& entry) {
-  if (!isOnServerOf(table, entry)) table.logOn = DBServerLogOn{entry.logOn};
+  table.logOn = DBServerLogOn{entry.logOn};
   table.driverName = entry.driverName;
   table.connectBuffer = entry.connectBuffer;
   table.session = kNoSession;
@@ -56,9 +58,7 @@ void moveServerTable(DBTableRecord& table, const DBTableList& list) {
     }
     if (!chosen && !isOnServerOf(table, *node.current)) chosen = &node;
   }
-  if (chosen && (!isOnServerOf(table, *chosen->current) ||
-                 chosen->current->connectBuffer != chosen->stored->connectBuffer))
-    takeServerOf(table, *chosen->current);
+  if (chosen && !isOnServerOf(table, *chosen->current)) takeServerOf(table, *chosen->current);
 }
 
 void moveFileTable(DBTableRecord& table, const DBTableList& list) {

@@ -252,6 +252,25 @@ TEST_CASE_FIXTURE(LogOnTest, "A table that names no host never reads one to whic
     }
 }
 
+TEST_CASE_FIXTURE(LogOnTest, "Only tables that are read from the same place move together") {
+  const struct {
+    const char *user, *connectText;
+    bool moves;
+  } cases[] = {{"Ann", "", true},
+               {"Ann", "Database=Shop", true},
+               {"Ann", "Database=Archive", false},
+               {"Ann", "Server=elsewhere", false},
+               {"Bob", "", false}};
+  std::vector<size_t> expected = {0}, found;
+  for (const auto& c : cases) {
+    DBTableRecord& other = report.Append(serverTableOf("Items", logOnOf("Shop", c.user)));
+    other.connectBuffer = std::make_shared<DBGlobalBuffer>(DBGlobalBuffer::OfText(c.connectText));
+    if (c.moves) expected.push_back(report.Tables().size() - 1);
+  }
+  CHECK(DBFindTablesOnSameServer(report, table, found) == 0);
+  CHECK(found == expected);
+}
+
 TEST_CASE_FIXTURE(LogOnTest, "A table without a password shares another user's session") {
   CHECK(clientLogOn(logOnOf("Shop", "Bob")) == 0);
   for (const std::string password : {"", "secret"}) {

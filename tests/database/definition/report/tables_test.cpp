@@ -162,9 +162,17 @@ TEST_CASE_FIXTURE(Shop, "New locations are passed on to another report") {
     useSqlite().execute("CREATE TABLE notes(line varchar(9)); INSERT INTO notes VALUES ('old')");
     SqliteDatabase(folder / "new.db")
         .execute("CREATE TABLE notes(line varchar(9)); INSERT INTO notes VALUES ('new')");
+    SqliteDatabase(folder / "archive.db")
+        .execute("CREATE TABLE notes(line varchar(9)); INSERT INTO notes VALUES ('archived')");
     other.addServerTable(sqliteLogOn(folder / "here/shop.db"), "notes");
+    other.addServerTable(sqliteLogOn(folder / "here/shop.db"), "notes", "led_elsewhere");
+    DBTableRecord& archived = *other.database().GetOpenedDatabase().Connection().Tables().back();
+    archived.connectBuffer =
+        std::make_shared<DBGlobalBuffer>(DBGlobalBuffer::OfText("Database=" + folder / "archive.db"));
+    archived.session = kNoSession;
     passOn([&] { must(database().SetTableLogOnInfo(kOrders, {.server = folder / "new.db"}, true)); });
     CHECK(recordsOf(other.database(), "notes.line") == Texts{"new"});
+    CHECK(recordsOf(other.database(), "led_elsewhere.line") == Texts{"archived"});
   }
 }
 
