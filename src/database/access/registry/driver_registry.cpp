@@ -55,6 +55,22 @@ std::shared_ptr<DBSession> findAmong(const std::map<DBSessionHandle, std::shared
   return similar;
 }
 
+// The name of a similar user differs in letter case. A connect text may lead to another database.
+std::shared_ptr<DBSession> findByLogOn(const std::map<DBSessionHandle, std::shared_ptr<DBSession>>& sessions,
+                                       std::string_view driverName, const DBLogOnTexts& logOn) {
+  const auto fitness = [&](const DBSession& session) {
+    const DBConnectionTexts own = {session.logOn, session.connectBuffer.get()};
+    return 1 + 2 * (session.logOn.userId == logOn.userId) +
+           DBConnectionServes(own, {logOn, nullptr}, DBLogOnMatch::Database);
+  };
+  std::shared_ptr<DBSession> best;
+  for (const auto& [handle, session] : sessions)
+    if (isOwnSessionOf(*session, driverName) && logOn.Matches(session->logOn, DBLogOnMatch::User) &&
+        (!best || fitness(*session) > fitness(*best)))
+      best = session;
+  return best;
+}
+
 template <class Driver>
 bool driverLoadsAs(std::string_view name) {
   std::shared_ptr<Driver> driver;
@@ -248,18 +264,16 @@ std::shared_ptr<DBSession> DBDriverRegistry::FindSessionByLogOn(std::string_view
                                                                 const DBLogOnTexts& logOn) {
   DBReadWriteLockGuard guard(lock_);
   guard.LockShared();
-  // The name of a similar user differs in letter case. A connect text may lead to another database.
-  const auto fitness = [&](const DBSession& session) {
-    const DBConnectionTexts own = {session.logOn, session.connectBuffer.get()};
-    return 1 + 2 * (session.logOn.userId == logOn.userId) +
-           DBConnectionServes(own, {logOn, nullptr}, DBLogOnMatch::Database);
-  };
-  std::shared_ptr<DBSession> best;
-  for (const auto& [handle, session] : sessions_)
-    if (isOwnSessionOf(*session, driverName) && logOn.Matches(session->logOn, DBLogOnMatch::User) &&
-        (!best || fitness(*session) > fitness(*best)))
-      best = session;
-  return best;
+  return findByLogOn(sessions_, driverName, logOn);
+}
+
+std::shared_ptr<DBSession> DBDriverRegistry::TakeUpLostSessionByLogOn(std::string_view driverName,
+                                                                      const DBLogOnTexts& logOn) {
+  DBReadWriteLockGuard guard(lock_);
+  guard.LockExclusive();
+  const std::shared_ptr<DBSession> found = findByLogOn(lost_, driverName, logOn);
+  if (found) sessions_.insert(lost_.extract(found->handle));
+  return found;
 }
 
 ErrorCode DBDriverRegistry::ReleaseSession(DBSessionHandle handle) {

@@ -238,7 +238,7 @@ ErrorCode DBLogOffServerByName(std::string_view driverName, const DBLogOnTexts& 
   DBSessionHandle handle = kNoSession;
   if (auto session = DBRegistry().FindSessionByLogOn(driverName, logOn))
     handle = session->handle;
-  else if (auto lost = DBRegistry().TakeUpLostSession(driverName, logOn, DBLogOnMatch::User))
+  else if (auto lost = DBRegistry().TakeUpLostSessionByLogOn(driverName, logOn))
     handle = lost->handle;
   if (handle == kNoSession) return QMSetError(error::serverNotOpened);
   if (DBIsSessionUsed(handle)) return QMSetError(error::serverInUse);

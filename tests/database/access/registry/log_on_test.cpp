@@ -164,6 +164,20 @@ TEST_CASE_FIXTURE(LogOnTest, "After a lost session the table logs on again with 
   CHECK_FALSE(server.mayPrompt);
 }
 
+TEST_CASE_FIXTURE(LogOnTest, "A client can log off whether its server is there or away") {
+  for (const char* connectText : {"", "Database=Archive", "Server=elsewhere"})
+    for (const bool isAway : {false, true}) {
+      CAPTURE(std::string(connectText));
+      CAPTURE(isAway);
+      REQUIRE(clientLogOn(logOnOf("Shop", "Ann"), connectText) == 0);
+      if (isAway)
+        DBDropLostSession(DBRegistry().FindSessionByLogOn("xqstest", logOnOf("Shop", "Ann"))->handle);
+      CHECK(DBLogOffServerByName("xqstest", logOnOf("Shop", "Ann")) == 0);
+      CHECK(DBLogOffServerByName("xqstest", logOnOf("Shop", "Ann")) == error::serverNotOpened);
+      CHECK(server.connections == 0);
+    }
+}
+
 TEST_CASE_FIXTURE(LogOnTest, "A client's password is always put to the driver") {
   CHECK(clientLogOn(logOnOf("Shop", "Ann")) == 0);
   CHECK(clientLogOn(logOnOf("Shop", "Ann", "guess")) == error::incorrectPassword);
