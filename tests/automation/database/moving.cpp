@@ -166,6 +166,24 @@ TEST_CASE("A command that moves to another data source leaves the database of it
   }
 }
 
+TEST_CASE("A table that moves to the database which its log-on named leaves that of its connect text") {
+  const SampleDatabase one(BackEnd::Postgres, "CREATE TABLE t(k text); INSERT INTO t VALUES ('one')"),
+      two(BackEnd::Postgres, "CREATE TABLE t(k text); INSERT INTO t VALUES ('two')");
+  const std::string first = one.postgres().name(), second = two.postgres().name();
+  const struct {
+    client::Value database;
+    const char* shown;
+  } cases[] = {{{}, "two"}, {first, "one"}, {second, "two"}};
+  for (const auto& c : cases) {
+    const client::Report report = client::Application::create().NewReport();
+    const client::DatabaseTables tables = report.Database().Tables();
+    tables.Add("t", {}, "Database=" + second, {}, "x2sodbc.dll", one.server(), {}, first, kPostgresUser,
+               kPostgresPassword);
+    tables[1].SetLogOnInfo(one.server(), c.database, kPostgresUser, kPostgresPassword);
+    CHECK(rowsOf(documentOf(report.get()), {"t.k"}) == TextRows{{c.shown}});
+  }
+}
+
 TEST_CASE(
     "A report from a file that names two users is read as both, or as the one who has logged on for them") {
   const SampleDatabase server(

@@ -25,10 +25,6 @@ bool leavesServer(const DBTableRecord& table, const DBServerLogOn& before) {
                                                                       DBLogOnMatch::User);
 }
 
-bool connectTextNamesDatabase(const DBTableRecord& table) {
-  return table.connectBuffer && !DBEffectiveConnectValue("database", table.connectBuffer->Text()).empty();
-}
-
 // A connect text wins over the log-on, and so would lead to the old database still.
 void followLogOnChange(DBTableRecord& table, const DBServerLogOn& before) {
   const DBServerLogOn& now = *table.logOn;
@@ -70,10 +66,14 @@ ErrorCode completeServerType(const DBTableRecord& table, DBLogOnTexts& given) {
 ErrorCode applyServerLogOn(DBTableRecord& table, DBServerLogOn given) {
   if (!table.logOn) table.logOn.emplace();
   if (auto e = completeServerType(table, given)) return e;
-  const DBServerLogOn before = *table.logOn;
+  const std::string ofConnectText =
+      table.connectBuffer ? DBEffectiveConnectValue("database", table.connectBuffer->Text()) : "";
+  DBServerLogOn before = *table.logOn;
+  // The table was read from the database of its connect text, whatever its log-on named.
+  if (!ofConnectText.empty() && !given.database.empty()) before.database = ofConnectText;
   table.logOn->Update(given, given.password);
-  // The log-on of a command repeats the database of its connect text, which is left behind with the server.
-  if (given.database.empty() && leavesServer(table, before) && connectTextNamesDatabase(table))
+  // The log-on of a command repeats that database, which is left behind with the server.
+  if (!ofConnectText.empty() && given.database.empty() && leavesServer(table, before))
     table.logOn->database.clear();
   table.logOn->serverIsDictionary = given.serverIsDictionary;
   table.logOn->databaseIsFile = given.databaseIsFile;
