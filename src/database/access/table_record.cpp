@@ -121,9 +121,8 @@ bool DBTablesOnSameServer(const DBTableRecord& a, const DBTableRecord& b) {
 
 bool DBTablesShareQuery(const DBTableRecord& a, const DBTableRecord& b) {
   if (!DBTablesOnSameServer(a, b)) return false;
-  // A server may have both "ann" and "Ann" as its users.
-  const std::string &first = a.logOn->userId, &second = b.logOn->userId;
-  return first.empty() || second.empty() || first == second || DBLiesInSqliteFile(a);
+  // A server may have both "ann" and "Ann" as its users, and who names none may be a third.
+  return a.logOn->userId == b.logOn->userId || DBLiesInSqliteFile(a);
 }
 
 ErrorCode DBTableGetIndex(const DBTableRecord& table, uint16_t number, const DBIndexRecord*& index) {

@@ -228,6 +228,33 @@ TEST_CASE(
   }
 }
 
+TEST_CASE("A table that names no user has the rights of the system's, also beside one of another user") {
+  const SampleDatabase server(
+      BackEnd::Postgres,
+      "DROP ROLE IF EXISTS seller; CREATE ROLE seller LOGIN PASSWORD 'sells';"
+      "CREATE VIEW asked AS SELECT 1 AS id, current_user::varchar(20) AS who;"
+      "CREATE VIEW offered AS SELECT * FROM asked; GRANT SELECT ON asked, offered TO PUBLIC");
+  const TestFolder folder;
+  const std::string path = folder / "two.rpt";
+  setenv("PGUSER", kPostgresUser, 1);
+  setenv("PGPASSWORD", kPostgresPassword, 1);
+  const client::Application application = client::Application::create();
+  {
+    const client::Report report = application.NewReport();
+    const client::DatabaseTables tables = report.Database().Tables();
+    tables.Add("asked", {}, {}, {}, "x2sodbc.dll", server.server());
+    tables.Add("offered", {}, {}, {}, "x2sodbc.dll", server.server(), {}, {}, "seller", "sells");
+    report.Database().Links().Add(tables[1], tables[2], "{asked.id}", "{offered.id}", vrJTEqual,
+                                  vrLTLookupParallel, false, -1);
+    report.Save(path);
+  }
+  const client::Report report = application.OpenReport(path);
+  CHECK(rowsOf(documentOf(report.get()), {"asked.who", "offered.who"}) ==
+        TextRows{{kPostgresUser, "seller"}});
+  unsetenv("PGUSER");
+  unsetenv("PGPASSWORD");
+}
+
 // Formulas have a table of their own.
 TEST_CASE("A client logs on the tables that a dictionary shows, in whatever order it reads them") {
   const SampleDatabase here(BackEnd::Postgres, kShop), there(BackEnd::Postgres, kShop);
