@@ -154,10 +154,15 @@ TEST_CASE("Each table is read with the rights of its own user, also beside one o
 TEST_CASE("A command that moves to another data source leaves the database of its connect text") {
   const SampleDatabase here(BackEnd::Postgres, "CREATE TABLE t(k text); INSERT INTO t VALUES ('here')"),
       there(BackEnd::Postgres, "CREATE TABLE t(k text); INSERT INTO t VALUES ('there')");
-  const std::string connectText = "Data Source=" + here.server() + ";Database=" + here.postgres().name() +
-                                  ";User ID=" + kPostgresUser + ";Password=" + kPostgresPassword;
-  const std::pair<client::Value, const char*> cases[] = {{{}, "there"}, {here.postgres().name(), "here"}};
-  for (const auto& [database, shown] : cases) {
+  const std::string logOn =
+      "Data Source=" + here.server() + ";User ID=" + kPostgresUser + ";Password=" + kPostgresPassword + ";";
+  const struct {
+    const char* key;
+    client::Value database;
+    const char* shown;
+  } cases[] = {{"Database", {}, "there"}, {"DBQ", {}, "there"}, {"Database", here.postgres().name(), "here"}};
+  for (const auto& [key, database, shown] : cases) {
+    const std::string connectText = logOn + key + "=" + here.postgres().name();
     const client::Report report = client::Application::create().NewReport();
     report.Database().AddADOCommand(connectText, "SELECT k FROM t");
     const client::DatabaseTable table = report.Database().Tables()[1];

@@ -66,14 +66,15 @@ ErrorCode completeServerType(const DBTableRecord& table, DBLogOnTexts& given) {
 ErrorCode applyServerLogOn(DBTableRecord& table, DBServerLogOn given) {
   if (!table.logOn) table.logOn.emplace();
   if (auto e = completeServerType(table, given)) return e;
-  const std::string ofConnectText =
-      table.connectBuffer ? DBEffectiveConnectValue("database", table.connectBuffer->Text()) : "";
+  const std::string connectText(table.connectBuffer ? table.connectBuffer->Text() : "");
+  const std::string ofConnectText = DBEffectiveConnectValue("database", connectText);
   DBServerLogOn before = *table.logOn;
   // The table was read from the database of its connect text, whatever its log-on named.
   if (!ofConnectText.empty() && !given.database.empty()) before.database = ofConnectText;
   table.logOn->Update(given, given.password);
-  // The log-on of a command repeats that database, which is left behind with the server.
-  if (!ofConnectText.empty() && given.database.empty() && leavesServer(table, before))
+  // The log-on of a command repeats the database of its text, which is left behind with the server.
+  if (!DBParseOleDbConnectString(connectText).database.empty() && given.database.empty() &&
+      leavesServer(table, before))
     table.logOn->database.clear();
   table.logOn->serverIsDictionary = given.serverIsDictionary;
   table.logOn->databaseIsFile = given.databaseIsFile;
