@@ -107,9 +107,11 @@ bool holdsPassword(const DBClientLogOn& client) {
 }
 
 std::shared_ptr<DBSession> findOpenSession(const DBClientLogOn& client) {
-  if (client.connectText.empty()) return DBRegistry().FindSessionByLogOn(client.driverName, client.logOn);
   const DBGlobalBuffer text = DBGlobalBuffer::OfText(client.connectText);
-  return DBRegistry().FindSession(client.driverName, client.logOn, DBLogOnMatch::User, &text);
+  const auto open = DBRegistry().FindSession(client.driverName, client.logOn, DBLogOnMatch::User, &text);
+  return open || !client.connectText.empty()
+             ? open
+             : DBRegistry().FindSessionByLogOn(client.driverName, client.logOn);
 }
 
 bool leadsElsewhere(const DBSession& open, const DBClientLogOn& client) {

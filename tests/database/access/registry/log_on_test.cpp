@@ -228,6 +228,7 @@ TEST_CASE_FIXTURE(LogOnTest,
     CAPTURE(std::string(c.connectText));
     CHECK((clientLogOn(logOnOf("Shop", c.user, ""), c.connectText) == 0) == c.shares);
   }
+  CHECK(clientLogOn(logOnOf("Archive", "Ann", "")) == 0);
   CHECK(clientLogOn(logOnOf("Shop", "Eve"), "Database=Archive;Server=elsewhere") == 0);
   CHECK(clientLogOn(logOnOf("Shop", "Eve", ""), "Database=Archive") == error::incorrectPassword);
 }
