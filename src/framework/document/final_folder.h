@@ -1,5 +1,5 @@
 // A file may be written in one folder and delivered to another. While this lives, documents that the thread
-// saves note from there where the sources of their links lie.
+// saves note from there where their databases and the sources of their links lie.
 #pragma once
 #include <string>
 #include <utility>

@@ -5,6 +5,7 @@
 #include "database/definition/database_definition.h"
 #include "framework/app/message.h"
 #include "framework/base/path.h"
+#include "framework/document/final_folder.h"
 #include "framework/objects/archive.h"
 #include "framework/options/options_store.h"
 #include "framework/print/printer.h"
@@ -278,9 +279,11 @@ ErrorCode RDReportDocument::SaveDocumentFile(const std::string& givenPath, intpt
   RDReportDocument& main = GetMainReport();
   std::function<void()> takeTablesBack;
   if (!path.empty()) {
-    KeepTablesElsewhere(*this, path);
+    std::string delivered = QMFinalFolder::Of(path);
+    QMAppendPathPart(delivered, fileNameOf(path));
+    KeepTablesElsewhere(*this, delivered);
     takeTablesBack = WayBackForTables(*this);
-    tellDatabaseThePath(path);
+    tellDatabaseThePath(delivered);
   }
   main.savingCopy_ = isCopy;
   main.isDataChecked_ = true;

@@ -6,6 +6,8 @@
 #include "client/DatabaseTables.h"
 #include "client/Section.h"
 #include "client/Sections.h"
+#include "support/dictionary_maker.h"
+#include "support/exported_file.h"
 #include "support/folder.h"
 #include "support/handles.h"
 #include "support/hosted_report.h"
@@ -123,4 +125,26 @@ TEST_CASE("A table comes from its own file, also after a connect text has led an
   };
   CHECK(shownWith("Database=" + folder / "other") == "other");
   CHECK(shownWith({}) == "own");
+}
+
+TEST_CASE("A report file that was exported reads through its dictionary after both have moved together") {
+  const TestFolder folder;
+  fs::create_directories(folder / "before/data");
+  writeXBaseTable(folder / "before/data/t.dbf", {"K C(8)", {"found"}});
+  DictionaryMaker dictionary;
+  dictionary.path = folder / "before/data/shop.dc5";
+  dictionary.addFile("t", folder / "before/data/t.dbf");
+  dictionary.addViewOfAll();
+  dictionary.write();
+  const client::Application application = client::Application::create();
+  {
+    const client::Report report = application.NewReport();
+    report.Database().Tables().Add(dictionary.path);
+    report.Sections()["D"].AddFieldObject("{t.k}", 0, 0);
+    exportTo(report, vrEFTVantrelReport, folder / "before/copy.rpt");
+  }
+  fs::rename(folder / "before", folder / "now");
+  const client::Report moved = application.OpenReport(folder / "now/copy.rpt");
+  moved.DiscardSavedData();
+  CHECK(pagesOf(documentOf(moved.get())) == "found");
 }
