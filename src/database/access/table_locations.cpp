@@ -33,7 +33,6 @@ bool isRelative(const std::string& path) {
 }
 
 std::string pathToKeep(const std::string& stored, const std::string& folder, const std::string& newFolder) {
-  if (isRelative(stored)) return stored;
   const std::string found = findStoredFile(stored, folder);
   return found != findStoredFile(stored, newFolder) && fileExists(found) ? found : stored;
 }
@@ -82,9 +81,11 @@ void DBSetTableLocation(DBConnectionRecord& connection, DBTableRecord& table, co
   table.fileName = location.fileName;
 }
 
-void DBKeepFoundFiles(DBConnectionRecord& connection, const std::string& newFolder) {
+void DBKeepFoundFiles(DBConnectionRecord& connection, const std::string& newFolder,
+                      DBRelativePaths relative) {
   const auto kept = [&](const std::string& stored) {
-    return pathToKeep(stored, connection.reportFolder, newFolder);
+    const bool stays = relative == DBRelativePaths::Stay && isRelative(stored);
+    return stays ? stored : pathToKeep(stored, connection.reportFolder, newFolder);
   };
   for (const auto& table : connection.Tables()) {
     if (table->dictionaryFile) table->dictionaryFile = kept(*table->dictionaryFile);

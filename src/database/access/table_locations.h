@@ -21,9 +21,11 @@ bool DBAskForMissingFile(const DBConnectionRecord&, DBTableRecord&, const std::s
 // Gives the table a new folder and file name. Those that had the same path can take the new file name too.
 void DBSetTableLocation(DBConnectionRecord&, DBTableRecord&, const DBFileLocation&, DBPropagate);
 // Call it before the report goes on in another folder. Files that have gone from their stored places, and
-// were found beside the report, are stored as they were found: there they would be missing, or others. A
-// relative path means a file beside the report wherever that is, and stays.
-void DBKeepFoundFiles(DBConnectionRecord&, const std::string& newFolder);
+// were found beside the report, are stored as they were found: there they would be missing, or others.
+// In a report's own file a relative path means a file beside it wherever that is, and stays. One that becomes
+// part of another report goes on with the file that it has.
+enum class DBRelativePaths { Stay, BecomeWhole };
+void DBKeepFoundFiles(DBConnectionRecord&, const std::string& newFolder, DBRelativePaths);
 // Gives a table the path and the location record of another.
 void DBCopyTableLocation(const DBTableRecord& from, DBTableRecord& to);
 // Whether this is where the table's file is found.

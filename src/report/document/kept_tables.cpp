@@ -16,11 +16,11 @@ std::string FileOfTables(const RDReportDocument& report) {
   return own.empty() ? report.GetMainReport().GetPathName() : own;
 }
 
-void KeepTablesElsewhere(RDReportDocument& report, const std::string& newPath) {
+void KeepTablesElsewhere(RDReportDocument& report, const std::string& newPath, DBRelativePaths relative) {
   forEachReport(report, [&](RDReportDocument& each) {
     if (RDReportDefinition* definition = each.GetReportDefinition())
       DBKeepFoundFiles(definition->GetDatabaseDefinition().GetOpenedDatabase().Connection(),
-                       folderOf(newPath));
+                       folderOf(newPath), relative);
   });
 }
 

@@ -3,6 +3,8 @@
 #include <functional>
 #include <string>
 
+#include "database/access/table_locations.h"
+
 namespace vr {
 
 class RDReportDocument;
@@ -13,7 +15,7 @@ std::string FileOfTables(const RDReportDocument&);
 
 // Call it before the report is written to another folder, or goes on there. Its tables and those of its
 // subreports stay the ones that were found beside it so far, whatever has their names in the other folder.
-void KeepTablesElsewhere(RDReportDocument&, const std::string& newPath);
+void KeepTablesElsewhere(RDReportDocument&, const std::string& newPath, DBRelativePaths);
 // A call that takes them back to the files where they are found now. While a report is written to another
 // folder, files are sought from there, and one of the same name would take the place of one that is missing.
 std::function<void()> WayBackForTables(RDReportDocument&);

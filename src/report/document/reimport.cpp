@@ -61,7 +61,7 @@ std::optional<FileStatus> statusOfPlainFile(const std::string& path) {
 // The document was read from a private copy of its file. From now on it is a subreport like any other.
 void DetachFromFile(RDReportDocument& subreport) {
   const std::string path = subreport.GetMainReport().GetPathName();
-  KeepTablesElsewhere(subreport, path);
+  KeepTablesElsewhere(subreport, path, DBRelativePaths::BecomeWhole);
   subreport.SetPathName(path, /*addToRecentFiles=*/false);
   forEachReport(subreport, [&](RDReportDocument& each) {
     each.GetReportDefinition()->GetDatabaseDefinition().SetReportPath(path);

@@ -1,8 +1,8 @@
 #include "report/document/replace_report.h"
 
-#include "database/definition/database_definition.h"
 #include "report/definition/change.h"
 #include "report/definition/report_definition.h"
+#include "report/document/kept_tables.h"
 #include "report/document/reimport.h"
 #include "report/document/report_tree.h"
 #include "report/document/told_by_answer.h"
@@ -74,12 +74,14 @@ ErrorCode ReplaceReport(RDReportDocument& report, const std::string& path) {
 
   report.ClearHistory();
   report.DeleteContents();
-  // Without a path the report reads its own storage, and does not look at the files of its subreports.
-  if (auto e = report.OpenDocumentFile({}, RDReportDocument::OpenToEdit)) return e;
-  // The report's tables lie where they did for the file, until the report is saved elsewhere.
-  forEachReport(report, [&](RDReportDocument& each) {
-    each.GetReportDefinition()->GetDatabaseDefinition().SetReportPath(path);
-  });
+  // Without a path the report reads its own storage, and does not look at the files of its subreports. Its
+  // tables are those that the file has, so it is in that one's place meanwhile.
+  const std::string own = report.GetPathName();
+  report.QMDoc::SetPathName(path);
+  const ErrorCode failure = report.OpenDocumentFile({}, RDReportDocument::OpenToEdit);
+  if (!failure) KeepTablesElsewhere(report, own, DBRelativePaths::BecomeWhole);
+  report.SetPathName(own, /*addToRecentFiles=*/false);
+  if (failure) return failure;
   if (!report.IsEmbedded()) importSubreportsAnew(report);
   report.ApplyDocumentProperties();
   report.SetModified(true);

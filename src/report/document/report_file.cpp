@@ -281,7 +281,7 @@ ErrorCode RDReportDocument::SaveDocumentFile(const std::string& givenPath, intpt
   if (!path.empty()) {
     std::string delivered = QMFinalFolder::Of(path);
     QMAppendPathPart(delivered, fileNameOf(path));
-    KeepTablesElsewhere(*this, delivered);
+    KeepTablesElsewhere(*this, delivered, DBRelativePaths::Stay);
     takeTablesBack = WayBackForTables(*this);
     tellDatabaseThePath(delivered);
   }

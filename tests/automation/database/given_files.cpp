@@ -6,6 +6,9 @@
 #include "client/DatabaseTables.h"
 #include "client/Section.h"
 #include "client/Sections.h"
+#include "client/SubreportObject.h"
+#include "client_shop.h"
+#include "report/document/replace_report.h"
 #include "support/dictionary_maker.h"
 #include "support/exported_file.h"
 #include "support/folder.h"
@@ -125,6 +128,55 @@ TEST_CASE("A table comes from its own file, also after a connect text has led an
   };
   CHECK(shownWith("Database=" + folder / "other") == "other");
   CHECK(shownWith({}) == "own");
+}
+
+// The other report lies beside files of the same names.
+TEST_CASE("A report that becomes part of another one, or takes its place, goes on with its own files") {
+  const fs::path before = fs::current_path();
+  const TestFolder folder;
+  for (const char* name : {"here", "there"}) {
+    const auto at = [&](const char* file) {
+      return folder / (std::string(name) + "/" + file);
+    };
+    fs::create_directory(folder / name);
+    writeXBaseTable(at("t.dbf"), {"K C(8)", {name}});
+    outputOf({"sqlite3", at("shop.db"),
+              "CREATE TABLE t(k CHAR(8)); INSERT INTO t VALUES ('" + std::string(name) + "')"});
+    DictionaryMaker dictionary;
+    dictionary.path = at("shop.dc5");
+    dictionary.addFile("t", at("t.dbf"));
+    dictionary.addViewOfAll();
+    dictionary.write();
+  }
+  const client::Application application = client::Application::create();
+  const std::function<void(const client::DatabaseTables&)> ways[] = {
+      [](const auto& tables) { tables.Add("t.dbf"); },
+      [](const auto& tables) { tables.Add("t", {}, {}, {}, "XQSODBC.DLL", "shop.db"); },
+      [&](const auto& tables) { tables.Add(folder / "here/shop.dc5"); },
+  };
+  for (const auto& addTable : ways) {
+    CAPTURE(&addTable - ways);
+    fs::current_path(folder / "here");
+    const client::Report part = application.NewReport();
+    addTable(part.Database().Tables());
+    const std::string reference = part.Database().Tables()[1].Fields()[1].Name(),
+                      column = reference.substr(1, reference.size() - 2);  // without the braces
+    part.Save(folder / "here/part.rpt");
+    application.NewReport().Save(folder / "there/main.rpt");
+    fs::current_path(before);
+
+    const client::Report main = application.OpenReport(folder / "there/main.rpt"),
+                         unsaved = application.NewReport();
+    for (const client::Report& outer : {main, unsaved}) {
+      const client::Report inner =
+          outer.Sections()["RF"].ImportSubreport(folder / "here/part.rpt", 0, 0).OpenSubreport();
+      CHECK(rowsOf(documentOf(inner.get()), {column}) == TextRows{{"here"}});
+      must(ReplaceReport(documentOf(outer.get()), folder / "here/part.rpt"));
+      outer.Save(folder / "there/copy.rpt");
+      for (const client::Report& shown : {outer, application.OpenReport(folder / "there/copy.rpt")})
+        CHECK(rowsOf(documentOf(shown.get()), {column}) == TextRows{{"here"}});
+    }
+  }
 }
 
 TEST_CASE("A report file that was exported reads through its dictionary after both have moved together") {
