@@ -9,6 +9,7 @@
 #include "platform/storage/storage.h"
 #include "platform/system/private_folder.h"
 #include "report/definition/change.h"
+#include "report/document/kept_tables.h"
 #include "report/document/report_use.h"
 #include "report/needs/automation.h"
 
@@ -53,7 +54,11 @@ class StoragePart : public PersistPart<IPersistStorage> {
   HRESULT Save(IStorage* storage, int32_t sameAsLoad) override {
     if (!storage || !owner.GetReportDefinition()) return E_POINTER;
     if (sameAsLoad && !owner.IsModified()) return S_OK;
-    return hostCall(owner, [&] { return owner.SaveEmbedding(*storage, sameAsLoad); });
+    return hostCall(owner, [&] {
+      // Nothing lies beside a host's storage.
+      KeepTablesElsewhere(owner, /*newPath=*/{}, DBRelativePaths::Stay);
+      return owner.SaveEmbedding(*storage, sameAsLoad);
+    });
   }
   HRESULT SaveCompleted(IStorage* storage) override {
     return hostCall(owner, [&] { return owner.SaveCompleted(ComPtr<IStorage>(storage)); });

@@ -1,5 +1,6 @@
 #include "automation/application/streamed_report.h"
 
+#include "framework/document/final_folder.h"
 #include "platform/storage/storage.h"
 #include "platform/system/file.h"
 #include "platform/system/private_folder.h"
@@ -61,6 +62,8 @@ HRESULT SaveToStream(RDReportDocument& report, IStream& stream, bool clearModifi
   const std::string path = folder / "report.rpt";
   bool written = false;
   const ErrorCode failure = guarded([&]() -> ErrorCode {
+    // Nobody knows where the host will put the report. It may well lie beside the same files as this one.
+    const QMFinalFolder delivered(folderOf(report.GetPathName()));
     // Data go along only if the report saves them anyway.
     if (auto e = report.SaveToFile(path, /*withData=*/false)) return e;
     written = copyFileTo(path, stream);

@@ -8,6 +8,7 @@
 #include "client/Sections.h"
 #include "client/SubreportObject.h"
 #include "client_shop.h"
+#include "platform/storage/storage.h"
 #include "report/document/replace_report.h"
 #include "support/dictionary_maker.h"
 #include "support/exported_file.h"
@@ -177,6 +178,27 @@ TEST_CASE("A report that becomes part of another one, or takes its place, goes o
         CHECK(rowsOf(documentOf(shown.get()), {column}) == TextRows{{"here"}});
     }
   }
+}
+
+TEST_CASE("A report that has moved with its tables keeps them when a host takes it into its storage") {
+  const TestFolder folder;
+  const client::Application application = client::Application::create();
+  fs::create_directory(folder / "before");
+  writeXBaseTable(folder / "before/t.dbf", {"K C(8)", {"found"}});
+  {
+    const client::Report report = application.NewReport();
+    report.Database().Tables().Add(folder / "before/t.dbf");
+    report.Save(folder / "before/list.rpt");
+  }
+  fs::rename(folder / "before", folder / "now");
+  const client::Report opened = application.OpenReport(folder / "now/list.rpt");
+  ComPtr<IStorage> hosts;
+  REQUIRE(StgCreateInMemory(hosts) == S_OK);
+  REQUIRE(ComPtr<IDispatch>(opened.get()).as<IPersistStorage>()->Save(hosts.get(), /*sameAsLoad=*/false) ==
+          S_OK);
+  const HostedReport hosted;
+  REQUIRE(hosted.storage->Load(hosts.get()) == S_OK);
+  CHECK(rowsOf(hosted.document(), {"t.K"}) == TextRows{{"found"}});
 }
 
 TEST_CASE("A report file that was exported reads through its dictionary after both have moved together") {

@@ -7,6 +7,7 @@
 #include "platform/window/message_box.h"
 #include "platform/window/wait_cursor.h"
 #include "report/definition/report_definition.h"
+#include "report/document/kept_tables.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -24,6 +25,7 @@ Status ReportDesign::doSaveCopyAs(IUnknown* target) {
   ComPtr<IStorage> storage;
   if (!target) return E_INVALIDARG;
   if (const HRESULT h = target->QueryInterface(IStorage::iid, storage.outVoid()); failed(h)) return h;
+  KeepTablesElsewhere(object(), /*newPath=*/{}, DBRelativePaths::Stay);
   if (auto e = object().SaveEmbedding(*storage, /*sameAsLoad=*/false)) return e;
   return object().SaveCompleted(nullptr);
 }
