@@ -281,8 +281,8 @@ ErrorCode RDReportDocument::SaveDocumentFile(const std::string& givenPath, intpt
   if (!path.empty()) {
     std::string delivered = QMFinalFolder::Of(path);
     QMAppendPathPart(delivered, fileNameOf(path));
-    KeepTablesElsewhere(*this, delivered, DBRelativePaths::Stay);
     takeTablesBack = WayBackForTables(*this);
+    KeepTablesElsewhere(*this, delivered, DBRelativePaths::Stay);
     tellDatabaseThePath(delivered);
   }
   main.savingCopy_ = isCopy;

@@ -73,8 +73,8 @@ TEST_CASE("A relative path of a new report's table counts from the program's fol
     report.Sections()["D"].AddFieldObject(column, 0, 0);
     fs::current_path(folder / "there");
     CHECK(pagesOf(documentOf(report.get())) == "here");
-    report.Save(folder / "here/beside.rpt");
-    report.Save(folder / "there/elsewhere.rpt");
+    for (const char* copy : {"there/elsewhere.rpt", "here/beside.rpt", "there/elsewhere.rpt"})
+      report.Save(folder / copy);
     CHECK(shown("here/beside.rpt") == "here");
     CHECK(shown("there/elsewhere.rpt") == "here");
 
