@@ -4,6 +4,7 @@
 #include "automation/database/table_data.h"
 #include "automation/database/table_links.h"
 #include "automation/database/tables.h"
+#include "database/access/file_location.h"
 #include "database/access/registry/connection_text.h"
 #include "database/access/tables/choose_tables.h"
 #include "database/definition/document_location.h"
@@ -101,7 +102,9 @@ Status DBDatabaseDefinitionProxy::SetDictionaryLocation(Ready, const RequiredTex
   // While these uses live, columns that nothing else counts are mapped to the new dictionary too.
   const std::vector<FieldReference> mapped = useUncountedColumns(*document()->GetReportDefinition());
   const DictDocument* const before = database.document;
-  const ErrorCode failure = DBDefSetDocumentLocation(database, location.text);
+  std::string path = GivenFile(object(), location.text);
+  if (!path.starts_with('/')) path = findStoredFile(path, database.Connection().reportFolder);
+  const ErrorCode failure = DBDefSetDocumentLocation(database, path);
   if (!failure || database.document != before) TellTablesMoved();
   return failure;
 }

@@ -131,24 +131,47 @@ TEST_CASE("A table comes from its own file, also after a connect text has led an
   CHECK(shownWith({}) == "own");
 }
 
+// Its one record, in a file, in a database and through a dictionary, tells the folder.
+static void makeShop(const TestFolder& folder, const std::string& name) {
+  const std::string place = folder / name;
+  fs::create_directory(place);
+  writeXBaseTable(place + "/t.dbf", {"K C(8)", {name}});
+  outputOf(
+      {"sqlite3", place + "/shop.db", "CREATE TABLE t(k CHAR(8)); INSERT INTO t VALUES ('" + name + "')"});
+  DictionaryMaker dictionary;
+  dictionary.path = place + "/shop.dc5";
+  dictionary.addFile("t", place + "/t.dbf");
+  dictionary.addViewOfAll();
+  dictionary.write();
+}
+
+TEST_CASE(
+    "A relative path of a dictionary counts from the report's folder, or from the program's for a new one") {
+  const fs::path before = fs::current_path();
+  const TestFolder folder;
+  for (const char* name : {"here", "there"}) makeShop(folder, name);
+  const client::Application application = client::Application::create();
+  for (const bool isNew : {true, false}) {
+    CAPTURE(isNew);
+    client::Report report = application.NewReport();
+    report.Database().Tables().Add(folder / "there/shop.dc5");
+    if (!isNew) {
+      report.Save(folder / "here/report.rpt");
+      report = application.OpenReport(folder / "here/report.rpt");
+    }
+    fs::current_path(folder / (isNew ? "here" : "there"));
+    report.Database().setDictionaryLocation("shop.dc5");
+    fs::current_path(before);
+    CHECK(report.Database().DictionaryLocation() == folder / "here/shop.dc5");
+    CHECK(rowsOf(documentOf(report.get()), {"t.k"}) == TextRows{{"here"}});
+  }
+}
+
 // The other report lies beside files of the same names.
 TEST_CASE("A report that becomes part of another one, or takes its place, goes on with its own files") {
   const fs::path before = fs::current_path();
   const TestFolder folder;
-  for (const char* name : {"here", "there"}) {
-    const auto at = [&](const char* file) {
-      return folder / (std::string(name) + "/" + file);
-    };
-    fs::create_directory(folder / name);
-    writeXBaseTable(at("t.dbf"), {"K C(8)", {name}});
-    outputOf({"sqlite3", at("shop.db"),
-              "CREATE TABLE t(k CHAR(8)); INSERT INTO t VALUES ('" + std::string(name) + "')"});
-    DictionaryMaker dictionary;
-    dictionary.path = at("shop.dc5");
-    dictionary.addFile("t", at("t.dbf"));
-    dictionary.addViewOfAll();
-    dictionary.write();
-  }
+  for (const char* name : {"here", "there"}) makeShop(folder, name);
   const client::Application application = client::Application::create();
   const std::function<void(const client::DatabaseTables&)> ways[] = {
       [](const auto& tables) { tables.Add("t.dbf"); },
