@@ -54,11 +54,7 @@ class StoragePart : public PersistPart<IPersistStorage> {
   HRESULT Save(IStorage* storage, int32_t sameAsLoad) override {
     if (!storage || !owner.GetReportDefinition()) return E_POINTER;
     if (sameAsLoad && !owner.IsModified()) return S_OK;
-    return hostCall(owner, [&] {
-      // Nothing lies beside a host's storage.
-      KeepTablesElsewhere(owner, /*newPath=*/{}, DBRelativePaths::Stay);
-      return owner.SaveEmbedding(*storage, sameAsLoad);
-    });
+    return hostCall(owner, [&] { return SaveForHost(owner, *storage, sameAsLoad); });
   }
   HRESULT SaveCompleted(IStorage* storage) override {
     return hostCall(owner, [&] { return owner.SaveCompleted(ComPtr<IStorage>(storage)); });

@@ -84,7 +84,7 @@ void DBSetTableLocation(DBConnectionRecord& connection, DBTableRecord& table, co
 void DBKeepFoundFiles(DBConnectionRecord& connection, const std::string& newFolder,
                       DBRelativePaths relative) {
   const auto kept = [&](const std::string& stored) {
-    const bool stays = relative == DBRelativePaths::Stay && isRelative(stored);
+    const bool stays = relative == DBRelativePaths::Stay && !newFolder.empty() && isRelative(stored);
     return stays ? stored : pathToKeep(stored, connection.reportFolder, newFolder);
   };
   for (const auto& table : connection.Tables()) {
@@ -98,7 +98,8 @@ void DBKeepFoundFiles(DBConnectionRecord& connection, const std::string& newFold
     const auto& [path, stored] = file;
     // A report without a file has found it from the folder in which a program was.
     const bool isFromProgram = connection.reportFolder.empty() && isRelative(stored);
-    return isFromProgram ? !sameFile(findStoredFile(stored, newFolder), path) : kept(stored) != stored;
+    return isFromProgram ? newFolder.empty() || !sameFile(findStoredFile(stored, newFolder), path)
+                         : kept(stored) != stored;
   });
 }
 

@@ -23,7 +23,8 @@ void DBSetTableLocation(DBConnectionRecord&, DBTableRecord&, const DBFileLocatio
 // Call it before the report goes on in another folder. Files that have gone from their stored places, and
 // were found beside the report, are stored as they were found: there they would be missing, or others.
 // In a report's own file a relative path means a file beside it wherever that is, and stays. One that becomes
-// part of another report goes on with the file that it has.
+// part of another report goes on with the file that it has, and so does one whose new folder is not known,
+// which is empty then.
 enum class DBRelativePaths { Stay, BecomeWhole };
 void DBKeepFoundFiles(DBConnectionRecord&, const std::string& newFolder, DBRelativePaths);
 // Gives a table the path and the location record of another.

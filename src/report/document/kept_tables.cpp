@@ -36,4 +36,12 @@ std::function<void()> WayBackForTables(RDReportDocument& report) {
   };
 }
 
+ErrorCode SaveForHost(RDReportDocument& report, IStorage& storage, bool sameAsLoad) {
+  const std::function<void()> takeTablesBack = WayBackForTables(report);
+  KeepTablesElsewhere(report, /*newPath=*/{}, DBRelativePaths::Stay);
+  const ErrorCode result = report.SaveEmbedding(storage, sameAsLoad);
+  takeTablesBack();
+  return result;
+}
+
 }  // namespace vr

@@ -19,5 +19,7 @@ void KeepTablesElsewhere(RDReportDocument&, const std::string& newPath, DBRelati
 // A call that takes them back to the files where they are found now. While a report is written to another
 // folder, files are sought from there, and one of the same name would take the place of one that is missing.
 std::function<void()> WayBackForTables(RDReportDocument&);
+// Saves the report into a host's storage, beside which nothing lies. QMDoc::SaveEmbedding tells the rest.
+ErrorCode SaveForHost(RDReportDocument&, IStorage&, bool sameAsLoad);
 
 }  // namespace vr

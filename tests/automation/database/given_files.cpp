@@ -203,7 +203,8 @@ TEST_CASE("A report that becomes part of another one, or takes its place, goes o
   }
 }
 
-TEST_CASE("A report that has moved with its tables keeps them when a host takes it into its storage") {
+TEST_CASE(
+    "A report keeps the tables that lie beside it, or the program, when a host takes it into its storage") {
   const TestFolder folder;
   const client::Application application = client::Application::create();
   fs::create_directory(folder / "before");
@@ -214,14 +215,21 @@ TEST_CASE("A report that has moved with its tables keeps them when a host takes 
     report.Save(folder / "before/list.rpt");
   }
   fs::rename(folder / "before", folder / "now");
-  const client::Report opened = application.OpenReport(folder / "now/list.rpt");
-  ComPtr<IStorage> hosts;
-  REQUIRE(StgCreateInMemory(hosts) == S_OK);
-  REQUIRE(ComPtr<IDispatch>(opened.get()).as<IPersistStorage>()->Save(hosts.get(), /*sameAsLoad=*/false) ==
-          S_OK);
-  const HostedReport hosted;
-  REQUIRE(hosted.storage->Load(hosts.get()) == S_OK);
-  CHECK(rowsOf(hosted.document(), {"t.K"}) == TextRows{{"found"}});
+  const fs::path before = fs::current_path();
+  fs::current_path(folder / "now");
+  const client::Report opened = application.OpenReport(folder / "now/list.rpt"),
+                       made = application.NewReport();
+  made.Database().Tables().Add("t.dbf");
+  fs::current_path(before);
+  for (const client::Report& report : {opened, made}) {
+    ComPtr<IStorage> hosts;
+    REQUIRE(StgCreateInMemory(hosts) == S_OK);
+    REQUIRE(ComPtr<IDispatch>(report.get()).as<IPersistStorage>()->Save(hosts.get(), /*sameAsLoad=*/false) ==
+            S_OK);
+    const HostedReport hosted;
+    REQUIRE(hosted.storage->Load(hosts.get()) == S_OK);
+    CHECK(rowsOf(hosted.document(), {"t.K"}) == TextRows{{"found"}});
+  }
 }
 
 TEST_CASE("A report file that was exported reads through its dictionary after both have moved together") {

@@ -25,8 +25,7 @@ Status ReportDesign::doSaveCopyAs(IUnknown* target) {
   ComPtr<IStorage> storage;
   if (!target) return E_INVALIDARG;
   if (const HRESULT h = target->QueryInterface(IStorage::iid, storage.outVoid()); failed(h)) return h;
-  KeepTablesElsewhere(object(), /*newPath=*/{}, DBRelativePaths::Stay);
-  if (auto e = object().SaveEmbedding(*storage, /*sameAsLoad=*/false)) return e;
+  if (auto e = SaveForHost(object(), *storage, /*sameAsLoad=*/false)) return e;
   return object().SaveCompleted(nullptr);
 }
 
