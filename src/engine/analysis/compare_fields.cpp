@@ -1,4 +1,8 @@
 // Columns, summaries, running totals and selections, compared with those of the last run.
+#include "database/access/opened_database.h"
+#include "database/access/server/clause_text.h"
+#include "database/access/table_record.h"
+#include "database/definition/database_definition.h"
 #include "engine/analysis/record_columns.h"
 #include "engine/analysis/run.h"
 #include "report/definition/formatted_report.h"
@@ -71,10 +75,22 @@ void DSReportAnalysis::compareColumns(Run& run) const {
     run.changes.Add(Change::ReadFields);
 }
 
+// An SQL expression is computed from whole tables. Which columns it names, only the server may understand.
+void DSReportAnalysis::addTablesOf(const RDFieldDefinition& field, std::vector<std::string>& names) const {
+  if (field.IsDatabaseField()) {
+    names.push_back(static_cast<const RDDatabaseFieldDefinition&>(field).GetTableAlias());
+  } else if (field.IsSQLExpressionField()) {
+    const DBOpenedDatabase& database = report_->GetDefinition().GetDatabaseDefinition().GetOpenedDatabase();
+    const auto& expression = static_cast<const RDSQLExpressionFieldDefinition&>(field);
+    for (const auto* table : SQLTablesNamedIn(expression.GetExpressionText(), database.Connection()))
+      names.push_back(table->name);
+  }
+}
+
 std::vector<std::string> DSReportAnalysis::tablesInUse(const RecordColumns& records) const {
   std::vector<std::string> names = records.tablesOfFile;
-  for (const RDFieldDefinition* field : columnsInUse(FieldKind::Database))
-    names.push_back(static_cast<const RDDatabaseFieldDefinition*>(field)->GetTableAlias());
+  for (const FieldKind kind : {FieldKind::Database, FieldKind::SQLExpression})
+    for (const RDFieldDefinition* field : columnsInUse(kind)) addTablesOf(*field, names);
   std::ranges::sort(names);
   names.erase(std::unique(names.begin(), names.end()), names.end());
   return names;

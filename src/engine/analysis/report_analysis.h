@@ -133,6 +133,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   const std::vector<RDFieldDefinition*>& fieldsInUse(FieldKind) const;
   std::vector<RDFieldDefinition*> columnsInUse(FieldKind) const;
   std::vector<RDSummaryFieldDefinition*> summariesInUse() const;
+  void addTablesOf(const RDFieldDefinition&, std::vector<std::string>& names) const;
   std::vector<std::string> tablesInUse(const RecordColumns&) const;  // in alphabetical order
 
   // ---- The passes of a run

@@ -348,27 +348,42 @@ TEST_CASE("Groups of a server are not saved for a wider selection that could not
   }
 }
 
-TEST_CASE("Saved records need no table to which only their selection has joined them") {
-  const SampleDatabase shop(BackEnd::Sqlite, R"(
-    CREATE TABLE goods(id int, shelf int);
-    CREATE TABLE shelves(number int, height int);
-    INSERT INTO goods VALUES (1, 20), (2, 10), (3, 20), (4, 30);
-    INSERT INTO shelves VALUES (10, 1), (20, 2), (30, 3);)");
-  KeptGoods report(shop);
-  addTable(report.tables, shop, "shelves");
-  report.tables.link({"goods.shelf", "shelves.number"});
-  report.select("{shelves.height} > 1");
-  CHECK(report.read() == "100 300 | 400 ");
-  KeptGoods opened(report.save(FileFormat::Current));
-  shop.execute("ALTER TABLE goods RENAME TO gone");
-  for (int attempt = 0; attempt < 2; ++attempt)
-    for (const auto& [selection, records] : {std::pair("{goods.id} > 1", "300 | 400 "),
-                                             {"", "100 300 | 400 "},
-                                             {"{shelves.height} > 2", "400 "}}) {
+TEST_CASE("Records need no table to which only a former selection has joined them") {
+  // The library understands the first expression. What the second one names, only the server knows.
+  for (const char* height : {"shelves.height", "(SELECT shelves.height)"}) {
+    CAPTURE(std::string(height));
+    const SampleDatabase shop(BackEnd::Sqlite, R"(
+      CREATE TABLE goods(id int, shelf int);
+      CREATE TABLE shelves(number int, height int);
+      INSERT INTO goods VALUES (1, 20), (2, 10), (3, 20), (4, 30), (5, 40);
+      INSERT INTO shelves VALUES (10, 1), (20, 2), (30, 3);)");
+    KeptGoods report(shop);
+    addTable(report.tables, shop, "shelves");
+    report.tables.link({"goods.shelf", "shelves.number"});
+    RDSQLExpressionFieldDefinition* expression = nullptr;
+    must(report.fields().GetSQLExpressionField("Height", expression));
+    expression->SetExpressionText(height);
+    for (const char* selection : {"{shelves.height} > 1", "{%Height} > 1"}) {
       CAPTURE(std::string(selection));
-      opened.select(selection);
-      CHECK(opened.read() == records);
+      report.select(selection);
+      CHECK(report.read() == "100 300 | 400 ");
+      KeptGoods opened(report.save(FileFormat::Current));
+      report.select("");
+      CHECK(report.read() == "200 | 100 300 | 400 | 500 ");
+
+      shop.execute("ALTER TABLE goods RENAME TO gone");
+      for (int attempt = 0; attempt < 2; ++attempt)
+        for (const auto& [other, records] : {std::pair("{goods.id} > 1", "300 | 400 "),
+                                             {"", "100 300 | 400 "},
+                                             {selection, "100 300 | 400 "}}) {
+          if (other == selection && selection[1] == '%') continue;  // The server would have to check it.
+          CAPTURE(std::string(other));
+          opened.select(other);
+          CHECK(opened.read() == records);
+        }
+      shop.execute("ALTER TABLE gone RENAME TO goods");
     }
+  }
 }
 
 TEST_CASE("Groups of the server that were saved keep all totals when one turns its order") {

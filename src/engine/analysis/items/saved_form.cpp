@@ -100,7 +100,11 @@ ErrorCode DSReportAnalysis::SaveTSLV(QMTSLVStream& stream) {
 ErrorCode DSReportAnalysis::CompareWithReport(QMTSLVStream& stream) {
   FieldSink sink(stream, false);
   if (auto e = transferRecords(sink)) return e;
+  // Older files name only the tables of columns.
+  for (const auto& item : sqlExpressions_)
+    if (item->GetTarget()) addTablesOf(*item->GetTarget(), tableNames_);
   std::ranges::sort(tableNames_);
+  tableNames_.erase(std::unique(tableNames_.begin(), tableNames_.end()), tableNames_.end());
   std::ranges::set_difference(tableNames_, tablesInUse({}), std::back_inserter(columns_->tablesOfFile));
   attachSelections();
   if (auto e = report_->AddMissingSummaries()) return e;
@@ -147,12 +151,11 @@ void DSReportAnalysis::attachSelections() {
   if (!selection) return;
   FieldCollector fields;
   selection->EnumerateFields(fields, {});
-  for (const RDFieldDefinition* field : fields) {
-    if (!field->IsDatabaseField()) continue;
-    // The records may have been read for another selection, without this table.
-    const std::string table = static_cast<const RDDatabaseFieldDefinition*>(field)->GetTableAlias();
+  std::vector<std::string> tables;
+  for (const RDFieldDefinition* field : fields) addTablesOf(*field, tables);
+  // The records may have been read for another selection, without this table.
+  for (const std::string& table : tables)
     if (std::ranges::count(tableNames_, table)) columns_->tablesOfFile.push_back(table);
-  }
   for (RDFieldDefinition* field : fields)
     if (field->IsFormulaField() && field != selection &&
         std::ranges::none_of(formulas_, [&](auto& items) { return FindRefersTo(items, field); }))
