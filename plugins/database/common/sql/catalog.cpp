@@ -351,6 +351,10 @@ std::string readableValue(const Column& column, const std::string& quotedName) {
   return column.castTo.empty() ? quotedName : "CAST(" + quotedName + " AS " + column.castTo + ")";
 }
 
+std::string numberOfSingle(const std::string& value) {
+  return "CAST(CAST(" + value + " AS text) AS float8)";
+}
+
 TableDescription describeFields(Connection& connection, const Table& table, std::vector<Column> columns,
                                 FieldType timestamps, LookForLongTexts look, const TableDescription* known) {
   connection.describeColumns(table, columns);

@@ -26,6 +26,8 @@ const Column* findColumn(const std::vector<Column>&, const std::string& name);
 
 // A column, given by its quoted name, in a form that can be read.
 std::string readableValue(const Column&, const std::string& quotedName);
+// The value of such a column (Column::isSingle) as the report reads it.
+std::string numberOfSingle(const std::string& value);
 
 // A memo's or blob's slot holds the number of its value among all that the query has delivered.
 using MemoReference = uint32_t;

@@ -60,7 +60,7 @@ class PostgresDialect final : public Dialect {
 
     if (IsMemoType(given.type) || IsBinaryType(given.type)) return ValueForms{.exact = value};
     if (IsNumericType(given.type) && column.kind <= ColumnKind::Money) {
-      const std::string number = column.isSingle ? "CAST(CAST(" + value + " AS text) AS float8)" : value;
+      const std::string number = column.isSingle ? numberOfSingle(value) : value;
       ValueForms forms = plainForms(number, number);
       forms.holdsDoubles = column.kind == ColumnKind::Real;
       forms.addend = column.kind == ColumnKind::Real ? "CAST(" + number + " AS numeric)" : number;

@@ -43,6 +43,7 @@ const JoinForm& joinFormOf(const QueryLink& link, const QueryTable& to) {
 // compare a number and a text, for instance: there "7" is 7, and a text that is no number equals none.
 std::string strictlyLinked(const Column& column, const std::string& name, const Column& other) {
   if (column.kind == ColumnKind::Boolean) return "CAST(" + name + " AS integer)";
+  if (column.isSingle) return numberOfSingle(name);
   if (column.kind != ColumnKind::Text && column.kind != ColumnKind::Money) return name;
   const std::string value = readableValue(column, name);
   if (column.kind == ColumnKind::Money || other.kind > ColumnKind::Boolean) return value;

@@ -123,25 +123,27 @@ TEST_CASE("PostgreSQL can sort by an index where a column allows no nulls") {
 }
 
 TEST_CASE("a join matches columns of different types as a look-up does") {
-  constexpr const char* kColumns[] = {"number", "word", "amount", "cash", "done", "day", "at"};
+  constexpr const char* kColumns[] = {"number", "word", "amount", "cash", "done",
+                                      "day",    "at",   "weight", "share"};
   const struct {
     const char *from, *to, *matches;  // the rows of the first table and their partners
   } cases[] = {
       {"number", "word", "1=1 2=2"}, {"word", "number", "1=1 2=2"}, {"amount", "word", "1=3 2=2"},
       {"cash", "amount", "1=1 2=2"}, {"done", "number", "1=1"},     {"word", "done", "1=1"},
       {"day", "at", "1=1"},          {"at", "day", "1=1"},          {"number", "amount", "2=2"},
+      {"weight", "share", "1=1"},    {"share", "weight", "1=1"},  // 0.29 is another number in 32 bits
   };
   for (const BackEnd backEnd : kBackEnds) {
     std::string statements;
     for (const char* table : {"a", "b"})
-      statements +=
-          std::string("CREATE TABLE ") + table +
-          "(number int, word varchar(9), amount numeric(8, 2), cash money, done boolean, day date, "
-          "at timestamp, id int); INSERT INTO " +
-          table +
-          " VALUES (1, '1', 1.5, 1.5, true, '2024-02-29', '2024-02-29 00:00:00', 1), "
-          "(7, ' 7', 7, 7, NULL, '2024-03-01', '2024-03-01 12:00:00', 2), "
-          "(NULL, '1.5', NULL, NULL, NULL, NULL, NULL, 3), (NULL, 'x1', NULL, NULL, NULL, NULL, NULL, 4);";
+      statements += std::string("CREATE TABLE ") + table +
+                    "(number int, word varchar(9), amount numeric(8, 2), cash money, done boolean, day date, "
+                    "at timestamp, weight real, share numeric(8, 2), id int); INSERT INTO " +
+                    table +
+                    " VALUES (1, '1', 1.5, 1.5, true, '2024-02-29', '2024-02-29 00:00:00', 0.29, 0.29, 1), "
+                    "(7, ' 7', 7, 7, NULL, '2024-03-01', '2024-03-01 12:00:00', NULL, NULL, 2), "
+                    "(NULL, '1.5', NULL, NULL, NULL, NULL, NULL, NULL, NULL, 3), "
+                    "(NULL, 'x1', NULL, NULL, NULL, NULL, NULL, NULL, NULL, 4);";
     const SampleDatabase database(backEnd, statements);
     DriverSession session(database);
     for (const auto& c : cases) {
