@@ -91,9 +91,21 @@ std::vector<std::string> DSReportAnalysis::tablesInUse(const RecordColumns& reco
   std::vector<std::string> names = records.tablesOfFile;
   for (const FieldKind kind : {FieldKind::Database, FieldKind::SQLExpression})
     for (const RDFieldDefinition* field : columnsInUse(kind)) addTablesOf(*field, names);
+  // A server that forms groups adds up columns that their records lack.
+  if (!coversDetails_)
+    for (const RDSummaryFieldDefinition* summary : summariesInUse())
+      if (const RDFieldDefinition* field = summary->GetSummarizedField()) addTablesOf(*field, names);
   std::ranges::sort(names);
   names.erase(std::unique(names.begin(), names.end()), names.end());
   return names;
+}
+
+// Completes the table names of a file, some of which list only the tables of columns. What the report has
+// come to use since its records were read is found by the other comparisons: it has no items.
+void DSReportAnalysis::addTablesInUse() {
+  std::ranges::move(tablesInUse({}), std::back_inserter(tableNames_));
+  std::ranges::sort(tableNames_);
+  tableNames_.erase(std::unique(tableNames_.begin(), tableNames_.end()), tableNames_.end());
 }
 
 void DSReportAnalysis::compareTables(Run& run) {

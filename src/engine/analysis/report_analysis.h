@@ -135,6 +135,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   std::vector<RDSummaryFieldDefinition*> summariesInUse() const;
   void addTablesOf(const RDFieldDefinition&, std::vector<std::string>& names) const;
   std::vector<std::string> tablesInUse(const RecordColumns&) const;  // in alphabetical order
+  void addTablesInUse();
 
   // ---- The passes of a run
   ErrorCode compileFormulas();  // run.cpp

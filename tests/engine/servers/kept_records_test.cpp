@@ -386,6 +386,29 @@ TEST_CASE("Records need no table to which only a former selection has joined the
   }
 }
 
+TEST_CASE("Groups of a server are formed without a linked table once no total needs it") {
+  for (const uint16_t totalled : {0, 1}) {
+    CAPTURE(totalled);
+    const SampleDatabase shop(BackEnd::Sqlite, R"(
+      CREATE TABLE goods(id int, shelf int);
+      CREATE TABLE shelves(number int, height int);
+      INSERT INTO goods VALUES (1, 20), (2, 10), (3, 40);
+      INSERT INTO shelves VALUES (10, 1), (20, 2);)");
+    KeptGoods report(shop);
+    addTable(report.tables, shop, "shelves");
+    report.tables.link({"goods.shelf", "shelves.number"});
+    report.definition().SetPerformGroupingOnServer(true);
+    report.hideDetails(true);
+    RDSection& footer = report.footer(totalled);
+    report.show(report.summary(report.field("shelves.height"), totalled, vrSTMaximum), &footer);
+    RDFieldDefinition& shelf = report.field("goods.shelf");
+    CHECK(report.LinkedReport::read({&shelf}) == "1000 | 2000 ");
+    must(RemoveObject(report.definition(), *footer.GetObjects()[0]));
+    report.document().SetModified(true);
+    CHECK(report.LinkedReport::read({&shelf}) == "1000 | 2000 | 4000 ");
+  }
+}
+
 TEST_CASE("Groups of the server that were saved keep all totals when one turns its order") {
   constexpr const char* kSums[][3] = {{"10.00", "8.00 2.00", "1.00 7.00 2.00"},
                                       {"10.00", "2.00 8.00", "2.00 7.00 1.00"}};

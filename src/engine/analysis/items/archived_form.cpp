@@ -7,7 +7,7 @@
 //
 // A list is a 16-bit count and its items.
 #include "engine/analysis/items/item_records.h"
-#include "engine/analysis/run.h"
+#include "engine/analysis/report_analysis.h"
 #include "report/definition/formatted_report.h"
 
 namespace vr {
@@ -79,8 +79,7 @@ ErrorCode DSReportAnalysis::FinishArchive(const LayoutNumbers& layout, bool areR
   layout_ = layout;
   for (const RDSortField* field : report_->GetGroupSortFields())
     groupSorts_.push_back(std::make_unique<RDSortField>(*field, CountedAs::Hold));
-  std::ranges::sort(tableNames_);
-  if (Run run; tableNames_.empty()) compareTables(run);  // Only lists the tables: the run is thrown away.
+  addTablesInUse();
   attachSelections();
   if (auto e = finishLoading()) return e;
   if (areRecordsSorted) sortKeys_ = makeSortKeys();  // Without keys, the first run finds them new, and sorts.

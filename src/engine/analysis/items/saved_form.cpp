@@ -100,11 +100,7 @@ ErrorCode DSReportAnalysis::SaveTSLV(QMTSLVStream& stream) {
 ErrorCode DSReportAnalysis::CompareWithReport(QMTSLVStream& stream) {
   FieldSink sink(stream, false);
   if (auto e = transferRecords(sink)) return e;
-  // Older files name only the tables of columns.
-  for (const auto& item : sqlExpressions_)
-    if (item->GetTarget()) addTablesOf(*item->GetTarget(), tableNames_);
-  std::ranges::sort(tableNames_);
-  tableNames_.erase(std::unique(tableNames_.begin(), tableNames_.end()), tableNames_.end());
+  addTablesInUse();
   std::ranges::set_difference(tableNames_, tablesInUse({}), std::back_inserter(columns_->tablesOfFile));
   attachSelections();
   if (auto e = report_->AddMissingSummaries()) return e;
