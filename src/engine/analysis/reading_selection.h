@@ -33,6 +33,8 @@ struct ReadingSelection {
   // column.
   std::optional<SelectionRangeNode> ranges;
   bool comparesLetterCase = true;
+  // Records of a file serve any selection, as their database may be gone, until the report has read that.
+  bool servesAny = false;
 
   // Whether it selects all that the other one does. False also where only the records can tell.
   bool Includes(const ReadingSelection& other) const;

@@ -63,6 +63,7 @@ ReadingSelection DSReportAnalysis::GetSelection(const DSDataSourceParameters& pa
   if (!selectionTexts_)
     selectionTexts_ = std::make_shared<std::optional<SelectionTexts>>(DescribeSelections(*report_));
   ReadingSelection selection{selectionTexts_, {}, !report_->GetDefinition().IsCaseInsensitiveCompare()};
+  if (!*selectionTexts_) return selection;  // Only the records can tell.
   ServerSelectionRangeTree tree;
   bool saysAll = true;
   if (AnalyseSelections(*report_, parameters, tree, saysAll))

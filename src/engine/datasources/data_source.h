@@ -120,6 +120,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
   ErrorCode PrepareSavedRecords() override;
   void ForgetFormerStreams() override;
+  void OnDatabaseRead() override;
   ErrorCode ForgetSavedDataStreams() override;
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode LoadTSLV(QMTSLVStream&, bool hasAlerts) override;
@@ -255,8 +256,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   std::unique_ptr<RecordFeed> feed_;        // while records are read
   Ref<SRSavedRecords> saved_;               // A source of raised alerts shares those of another one.
   std::shared_ptr<RecordColumns> columns_;  // of these records
-  // By which they were read. Nothing where it has left out none, and for those that came with the report's
-  // file: another selection only chooses among them.
+  // By which they were read. Nothing where it has left out none.
   std::optional<ReadingSelection> selection_;
   std::shared_ptr<ServerOrder> serverOrder_;  // Null if no server has sorted them, and for those of a file.
   Ref<SRSavedRecords> copied_;  // all records, while the others are a copy of those that are selected

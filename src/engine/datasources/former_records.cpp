@@ -23,6 +23,12 @@ bool DSDataSource::lacksSelected(const std::optional<ReadingSelection>& readBy) 
   return readBy && !readBy->Includes(reportAnalysis().GetSelection(GetParameters()));
 }
 
+void DSDataSource::OnDatabaseRead() {
+  if (former_ && former_->selection) former_->selection->servesAny = false;
+  if (!selection_ || !std::exchange(selection_->servesAny, false)) return;
+  state_.isSelectionStale |= lacksSelected(selection_);  // It may have changed since they were read.
+}
+
 bool DSDataSource::HasRecordsIn(const RecordColumns& columns) const {
   if (state_.holdsRecords) return columns_.get() == &columns && !lacksSelected(selection_);
   return former_ && former_->columns.get() == &columns && !lacksSelected(former_->selection);

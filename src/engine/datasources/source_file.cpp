@@ -314,7 +314,11 @@ ErrorCode DSDataSource::LoadTSLV(QMTSLVStream& stream, bool hasAlerts) {
 }
 
 void DSDataSource::finishLoading() {
-  if (state_.holdsRecords) columns_ = reportAnalysis().GetColumns();
+  if (state_.holdsRecords) {
+    columns_ = reportAnalysis().GetColumns();
+    selection_ = reportAnalysis().GetSelection(GetParameters());
+    selection_->servesAny = true;
+  }
   // A save has found them without what the report needs, and nobody has selected them.
   state_.viewComplete = state_.formulasComplete || !state_.holdsRecords;
   state_.passed = state_.holdsRecords ? view_.GetRecordCount() : 0;

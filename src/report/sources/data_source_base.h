@@ -264,6 +264,9 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   virtual ErrorCode ForgetSavedDataStreams() { return 0; }
   // Called before a save that leaves their streams behind.
   virtual void ForgetFormerStreams() {}
+  // Called when the report has read its database for the first time. From then on, the records of its file
+  // serve a selection only if they surely have all that it wants.
+  virtual void OnDatabaseRead() {}
 
   // SaveTSLV begins with SaveKind; LoadTSLV reads what follows that, its parameters among it.
   virtual ErrorCode LoadTSLV(QMTSLVStream&, bool hasAlerts) = 0;

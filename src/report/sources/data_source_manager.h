@@ -216,7 +216,7 @@ class DSDataSourceManager : public QMObject {
   void bringBack(std::unique_ptr<FormerSources>);
 
   void requireDatabaseCheck();
-  ErrorCode readList(QMTSLVStream&);
+  ErrorCode readList(QMTSLVStream&, bool isSelectedOtherwise);
   ErrorCode readSource(QMTSLVStream&, DSDataSourceNodeList&);
   ErrorCode loadDataSource(const SavedDataSourceEntry&, DSDataSourceNodeList&);
   void deleteDataSourceStreams(const SavedDataSourceEntry&);
@@ -234,6 +234,7 @@ class DSDataSourceManager : public QMObject {
   bool rangesStale_ = true;
   // The next run verifies the database unless it is checked, and calls CheckOnOpen if that is pending.
   bool databaseChecked_ = true, definitionCheckPending_ = false;
+  bool hasReadDatabase_ = false;            // since it was opened
   bool serverGroupingUnavailable_ = false;  // The server can form no groups at all.
   std::unique_ptr<FormerSources> former_;
   std::unique_ptr<FormerSources> refreshed_, formerBeforeRefresh_;  // what there was when a refresh began

@@ -280,6 +280,8 @@ void DSDataSourceManager::EndRefresh(bool takesBack) {
 // records stay until the run ends.
 void DSDataSourceManager::OnRecordsRead() {
   grouping_ = queried_;
+  if (!std::exchange(hasReadDatabase_, true))
+    for (const Entry& entry : entries_) entry.source->OnDatabaseRead();
   if (!document_.IsSubreport())
     former_ = nullptr;
   else if (former_)

@@ -174,22 +174,20 @@ ErrorCode DSDataSourceManager::ReadTSLV(QMTSLVStream& stream) {
   Head head;
   if (auto e = readRecord(stream, head, kHeadForm, kDirectoryEnd)) return e;
   ApplyLevelRanges({});
-  for (; head.ranges > 0; --head.ranges)
-    if (auto e = readList(stream)) return e;
-  rangesStale_ = true;
   const std::string now = selectionText();
   const bool isSelectedOtherwise = head.selection && *head.selection != now;
+  for (; head.ranges > 0; --head.ranges)
+    if (auto e = readList(stream, isSelectedOtherwise)) return e;
+  rangesStale_ = true;
   wanted_ = {head.selection.value_or(now), head.groups.value_or(groupsText()),
              head.totals.value_or(totalsInUse()), ranges_};
   // Records that were read without a selection lack no column of one.
   grouping_ = {wanted_.selection, wanted_.groups, wanted_.totals,
                isSelectedOtherwise ? wanted_.selection.empty() : canUseSavedData()};
-  if (isSelectedOtherwise)
-    for (const Ref<DSDataSourceNodeList>& list : lists_) list->GetAnalysis()->ForgetSelection();
   return readMark(stream, kDirectoryEnd, kDirectoryEnd);
 }
 
-ErrorCode DSDataSourceManager::readList(QMTSLVStream& stream) {
+ErrorCode DSDataSourceManager::readList(QMTSLVStream& stream, bool isSelectedOtherwise) {
   RangeHead head{{0, detailLevel()}};
   if (auto e = readRecord(stream, head, kRangeForm, kDirectoryEnd)) return e;
   if (head.first > head.last || head.last > detailLevel() ||
@@ -201,6 +199,7 @@ ErrorCode DSDataSourceManager::readList(QMTSLVStream& stream) {
   RDFormattedReport* report;
   if (auto e = list->GetFormattedReport(report)) return e;
   if (auto e = list->GetAnalysis()->CompareWithReport(stream)) return e;
+  if (isSelectedOtherwise) list->GetAnalysis()->ForgetSelection();
   for (; head.sources > 0; --head.sources)
     if (auto e = readSource(stream, *list)) return e;
   return readMark(stream, kRangeEnd, kDirectoryEnd);

@@ -658,6 +658,26 @@ TEST_CASE("A file tells with which value its records were read, also where its s
   CHECK(again.pages() == pages);
 }
 
+TEST_CASE("An opened report that has read its database finds all records of another selection there") {
+  const Application application = Application::create();
+  const StockDatabase stock;
+  const TestFolder folder;
+  const StockDesign kept{.selection = 7, .least = 2}, wider{.selection = 6, .least = 2};
+  const StockReport shown(application, stock.server(), kept);
+  shown.pages();
+  shown.report.Save(folder / "kept.rpt");
+  const std::string pages = StockReport(application, stock.server(), wider).pages();
+  for (const uint32_t selection : {kept.selection, wider.selection}) {  // while it reads for another value
+    CAPTURE(selection);
+    const StockDesign between{.selection = selection, .least = 0};
+    const StockReport opened(application.OpenReport(folder / "kept.rpt"));
+    opened.Change(kept, between);
+    opened.pages();
+    opened.Change(between, wider);
+    CHECK(opened.pages() == pages);
+  }
+}
+
 TEST_CASE("Without its database, an opened report keeps its records whatever fails one after another") {
   const Application application = Application::create();
   const StockDatabase stock;

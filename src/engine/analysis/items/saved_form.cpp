@@ -162,6 +162,7 @@ void DSReportAnalysis::attachSelections() {
 void DSReportAnalysis::ForgetSelection() {
   if (recordSelection_) recordSelection_->compiledCopy = {};
   text_ = nullptr;
+  selectionTexts_ = std::make_shared<std::optional<SelectionTexts>>();
 }
 
 ErrorCode DSReportAnalysis::transferRecords(FieldSink& sink) {
