@@ -77,6 +77,8 @@ Status addValue(RDDetailValueGridDefinition& grid, RDFieldDefinition& field) {
       std::make_unique<RDSummaryFieldDefinition>(&fields, SummaryLocation::AnalysisObject, nullptr, operands);
   if (auto e = made->UpdateValueType()) return e;
   grid.AddSummaryField(static_cast<RDSummaryFieldDefinition&>(fields.AdoptUnlisted(std::move(made))));
+  // To clients all values are summarized, or none is.
+  grid.SetSummarized(grid.GetSummaryCount() - 1, grid.IsSummarized(0));
   return {};
 }
 

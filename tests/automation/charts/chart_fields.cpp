@@ -93,6 +93,8 @@ TEST_CASE("A chart of records has conditions, orders and named groups of its own
     chart.setEnableSummarizeValues(false);
     CHECK_FALSE(chart.EnableSummarizeValues());
     CHECK(charts.values(chart).starts_with("River 4"));
+    chart.SummaryFields().Add("{O.Amount}");  // It is shown as the other is.
+    CHECK(charts.values(chart).starts_with("River Amount 4 Amount 4"));
   }
 }
 
