@@ -322,7 +322,7 @@ ErrorCode RDFieldManager::FinishLoadingFields() {
         summaries.emplace_back(nullptr, summary, CountedAs::Nothing);
   for (auto& summary : summaries) {
     if (!summary) continue;
-    summary->StayUnused();  // Only those are stored that are used or stay so.
+    if (!summary->WasOnlyForRuns()) summary->StayUnused();  // All others are used, or stay so.
     if (auto e = summary->ResolveLocation()) return e;
   }
   for (size_t i = 0; auto* total = GetFieldAt<RDRunningTotalFieldDefinition>(i); ++i)

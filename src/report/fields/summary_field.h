@@ -121,10 +121,14 @@ class RDSummaryFieldDefinition : public RDSummaryFieldDefinitionBase {
   void AddUseOfRun();
   void ReleaseUseOfRun();
   uint32_t GetUsesOfReport() const { return GetUseCount() - usesOfRuns_; }
-  // False if only runs use the summary, or if it has left the report and is still held.
-  bool IsInReport() const { return staysUnused_ || GetUsesOfReport() > 0 || !IsUsedOrHeld(); }
-  void StayUnused() { staysUnused_ = true; }  // until the report has used it, and does no more
-  void LeaveReport();                         // It ends once nothing uses or holds it.
+  // False if only runs use the summary, or did when it was stored, or if it has left the report and is still
+  // held.
+  bool IsInReport() const {
+    return staysUnused_ || GetUsesOfReport() > 0 || !(wasOnlyForRuns_ || IsUsedOrHeld());
+  }
+  bool WasOnlyForRuns() const { return wasOnlyForRuns_; }  // when it was stored
+  void StayUnused() { staysUnused_ = true; }               // until the report has used it, and does no more
+  void LeaveReport();                                      // It ends once nothing uses or holds it.
 
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 
@@ -151,6 +155,7 @@ class RDSummaryFieldDefinition : public RDSummaryFieldDefinitionBase {
   uint16_t locationNumber_ = kNoIndex;  // as it was read
   uint32_t usesOfRuns_ = 0;             // They are among the uses.
   bool staysUnused_ = false;
+  bool wasOnlyForRuns_ = false;
 };
 
 }  // namespace vr

@@ -2,7 +2,7 @@
 // with the group of its base; readers make its two summaries anew.
 //
 //   126 { 113, operation, 0, N, field, second field, [percentage, [base group]], [hierarchical] }
-//   127 { 126, location, its number }
+//   127 { 126, location, its number, [whether only runs use it] }
 //   archive       base, version, area pair, cross-tab, field, operation, a word
 //   description   operation, no field, [field], has second, [[base group] second field], N, hierarchical
 //   of a chart    operation, field, has second, [second field], N, [base operation, base group]
@@ -154,10 +154,16 @@ ErrorCode RDSummaryFieldDefinition::transferRecord(FieldRecordSink& sink) {
       return QMSetError(error::notSupported);
     locationNumber_ = currentLocationNumber();
   }
-  return sink.Record(kSummaryTag, 4, [&] {
+  return sink.Record(kSummaryTag, 4, [&]() -> ErrorCode {
     if (auto e = RDSummaryFieldDefinitionBase::transferRecord(sink)) return e;
     if (auto e = TransferValue(sink, location_, As::Short)) return e;
-    return TransferValue(sink, locationNumber_, As::Word);
+    if (auto e = TransferValue(sink, locationNumber_, As::Word)) return e;
+    // Saved totals have a place for each summary of this list. So it also has those that only a run needs.
+    if (sink.IsStoring() ? IsInReport() : !sink.HasMore()) return 0;
+    bool isOnlyForRuns = true;
+    if (auto e = TransferValue(sink, isOnlyForRuns, As::Short)) return e;
+    wasOnlyForRuns_ |= !sink.IsStoring() && isOnlyForRuns;
+    return 0;
   });
 }
 

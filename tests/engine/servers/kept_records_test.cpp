@@ -1,6 +1,7 @@
 #include "client/Report.h"
 #include "client/Section.h"
 #include "client/Sections.h"
+#include "client/SummaryFieldDefinitions.h"
 #include "framework/print/printer.h"
 #include "model/IReport.h"
 #include "output/print/pdf_pages.h"
@@ -431,6 +432,8 @@ TEST_CASE("Groups of the server that were saved keep all totals when one turns i
         std::optional<KeptGoods> again;
         if (savedUnseen) again.emplace(opened.save(FileFormat::Current));
         KeptGoods& shown = savedUnseen ? *again : opened;
+        // The server's groups need others too, but programs see only that of the report.
+        CHECK(handleOf<client::Report>(shown.document()).SummaryFields().Count() == 1);
         must(readReport(shown.document(), shown.source));
         CHECK(shown.pages() == std::string(kSums[turned][totalled]));
       }
