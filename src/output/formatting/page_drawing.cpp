@@ -35,13 +35,13 @@ void PFFormattedSection::Draw(QMDrawContext& context, const Rect& clip, Point of
       object->Draw(context, clip, position + offset);
 }
 
-// What was designed to fit and has grown widens it; what was designed beyond the edge is cut off there.
+// What was designed to fit and has grown widens it. What was designed beyond the edge is cut off there, and
+// so is a frame that only a condition draws.
 void PFFormattedSection::FitWidth(int32_t least) {
   size.cx = least;
   for (auto& object : objects_)
-    if (const int32_t right = object->GetOuterRect().right;
-        right > size.cx && object->GetReportObject().GetFullRect().right <= least)
-      size.cx = right;
+    if (object->GetRect().right > least && object->GetReportObject().GetFullRect().right <= least)
+      size.cx = std::max(size.cx, object->GetOuterRect().right);
 }
 
 // ---- A page

@@ -181,6 +181,22 @@ TEST_CASE("A subreport is as wide as what it shows, as far as there is room besi
   }
 }
 
+TEST_CASE("A frame that a condition draws at the right edge of the paper takes no further sheet") {
+  for (const size_t framed : {0, 1}) {  // a field, and the subreport behind it
+    CAPTURE(framed);
+    Customers book({{"Ana", 2}});
+    RDSection& details = book.report.details();
+    RDReportObject& object = *details.GetObjects()[int32_t(framed)];
+    object.SetWidth(details.GetWidth() - object.GetPosition().x);
+    RDAdornmentType border = *object.GetAdornment();
+    border.SetFormula(BorderAttribute::RightLineStyle,
+                      book.report.conditional(kNumberAttribute, std::to_string(vrLSDoubleLine)));
+    must(object.SetAdornment(border));
+    book.paper.cx = details.GetWidth();
+    CHECK(book.page(1)->WidenToGrids() == details.GetWidth());
+  }
+}
+
 // There the section cannot be cut: above the second one, the first has no room for a line.
 TEST_CASE("A subreport that cannot grow prints beside one that is kept together and begins a little lower") {
   const struct {
