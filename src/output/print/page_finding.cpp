@@ -121,6 +121,7 @@ ErrorCode PageOutputTarget::SearchText(const TextSearch& search, QMDrawContext& 
                                        uint32_t& page, TextCursor& cursor) {
   uint32_t number = std::exchange(page, 0);
   return walkPages([&]() -> ErrorCode {
+    progressive = false;  // The count of pages may be in the text.
     for (;; number += forward ? 1 : -1, cursor = {}) {
       Ref<PFFormattedPage> shown;
       if (auto e = FormatPage(number, measuring, shown)) return e;

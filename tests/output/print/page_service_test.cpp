@@ -232,6 +232,20 @@ TEST_CASE("What is found stands on that page also where the count of pages decid
   CHECK(page == 3);
 }
 
+TEST_CASE("The count of pages is found as a text before anybody has seen a page") {
+  for (const char* text : {"of 3", "Page 1"}) {
+    CAPTURE(std::string(text));
+    Viewed<Book> book;
+    RDSpecialVarFieldDefinition* count = nullptr;
+    must(book.report.fields().GetSpecialVarField(vrSVTPageNofM, count));
+    book.Book::show(book.pageHeader(), *count);
+    book.setUp(6);
+    uint32_t page = 1;
+    CHECK(book.job->SearchForText({}, "", text, vrForward, page, kCaller) == S_OK);
+    CHECK(page == 1);
+  }
+}
+
 TEST_CASE("A text is found wherever a page shows it") {
   const auto pageOf = [](const auto& book, const char* text) {
     uint32_t page = 1;
