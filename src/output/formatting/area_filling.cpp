@@ -378,14 +378,20 @@ void PFPageBuilder::finishArea(AreaRun& run) {
 
 // ---- Page headers and footers, and repeated group headers: they never go on at another page
 
-ErrorCode PFPageBuilder::formatFixedArea(RDArea& area, int32_t sectionCount, bool& fits) {
+ErrorCode PFPageBuilder::formatFixedArea(RDArea& area, int32_t sectionCount, bool& fits,
+                                         const std::vector<const RDSection*>& kept) {
   int32_t footerRoom = footerHeight_;
-  for (int32_t i = 0; i < std::min(sectionCount, area.GetSections().GetSize()) && fits; ++i)
-    if (auto e = formatFixedSection(*area.GetSections()[i], footerRoom, fits)) return e;
+  for (int32_t i = 0; i < std::min(sectionCount, area.GetSections().GetSize()) && fits; ++i) {
+    int32_t heightBelow = 0;
+    for (const RDSection* section : kept)
+      if (section->GetIdentifier().index > i) heightBelow += section->GetHeight();
+    if (auto e = formatFixedSection(*area.GetSections()[i], footerRoom, heightBelow, fits)) return e;
+  }
   return 0;
 }
 
-ErrorCode PFPageBuilder::formatFixedSection(RDSection& section, int32_t& footerRoom, bool& fits) {
+ErrorCode PFPageBuilder::formatFixedSection(RDSection& section, int32_t& footerRoom, int32_t heightBelow,
+                                            bool& fits) {
   const EventChanges untilDone{section};
   const bool footer = !section.IsHeader();
   FormatEvent event;
@@ -400,7 +406,7 @@ ErrorCode PFPageBuilder::formatFixedSection(RDSection& section, int32_t& footerR
   const auto roomOnPage = [&] {
     return page_->GetAvailableSpace(section, options->underlaySection, reader_->GetRecordNumber()).cy;
   };
-  int32_t available = footer ? std::max(footerRoom, section.GetHeight()) : roomOnPage();
+  int32_t available = footer ? std::max(footerRoom - heightBelow, section.GetHeight()) : roomOnPage();
   if (section.GetHeight() > available && !page_->HasBodyBefore()) {  // White space above it gives way.
     page_->CutSpaceAbove(section.GetHeight() - available);
     available = roomOnPage();

@@ -329,9 +329,31 @@ ErrorCode PFPageBuilder::FormatPageFooter() {
     record_ = endsHidden ? lastConsumed_ : Ref(&last->GetRecordState());
     if (auto e = OpenRecordReader(record_.get(), next_->start.variables.get())) return e;
   }
-  bool fits = true;
-  if (auto e = formatFixedArea(pagePair_->GetFooterArea(), INT32_MAX, fits)) return e;
+  if (auto e = fillPageFooter(pagePair_->GetFooterArea())) return e;
   return next_ ? takeVariables(next_->start.variables) : 0;
+}
+
+// A section grows into the room that hidden ones leave. Where it has taken that of a section below it, which
+// then ends beyond the page, the footer is made again with room for all that it shows.
+ErrorCode PFPageBuilder::fillPageFooter(RDArea& footer) {
+  const uint32_t mark = page_->TakeMark();
+  bool fits = true;
+  Ref<FLVariableValueSet> variables;
+  if (auto e = takeVariables(variables)) return e;
+  if (auto e = formatFixedArea(footer, INT32_MAX, fits)) return e;
+  if (page_->GetContentHeight() <= body_.cy + footerHeight_) return 0;
+
+  std::vector<const RDSection*> shown;
+  bool hasGrown = false;
+  for (const auto& placed : page_->GetSections()) {
+    if (placed->GetSection().GetArea() != &footer) continue;
+    shown.push_back(&placed->GetSection());
+    hasGrown |= placed->size.cy > placed->GetSection().GetHeight();
+  }
+  if (!hasGrown) return 0;
+  page_->RemoveSectionsFrom(mark);
+  if (auto e = reader_->RestoreVariables(variables.get())) return e;
+  return formatFixedArea(footer, INT32_MAX, fits, shown);
 }
 
 // ---- The end of a page or a column

@@ -129,6 +129,18 @@ TEST_CASE("A total is complete wherever it is shown") {
   }
 }
 
+TEST_CASE("A text that grows in a page footer leaves their room to the sections below it") {
+  Book book;
+  book.paper.cy = 7 * Book::kLine;
+  RDSection &first = book.pageFooter(), &second = book.addSection(first);
+  Book::letGrow(book.show(first, "'1' + Chr(10) + '2' + Chr(10) + '3' + Chr(10) + '4'"), false);
+  book.show(second, "'$'");
+  book.when(second, SectionOption::Suppress, "PageNumber = 2");
+  // "&" is the last byte of "…", in which a cut text ends.
+  CHECK(book.read() == "A a1 a2 a3 /A 1& $ | B b1 b2 b3 b4 1 2& | /B C c1 /C 1& $");
+  for (const uint32_t page : {1, 3}) CHECK(book.placesOf(second, page).at(0).y == 6);
+}
+
 TEST_CASE("A running total in the page footer ends with the page's last record") {
   Book book;
   book.paper.cy = 4 * Book::kLine;
