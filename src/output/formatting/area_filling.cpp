@@ -33,6 +33,19 @@ bool isEmpty(const RDArea& area) {
   return std::ranges::all_of(area.GetSections(), [](auto& section) { return isEmpty(*section); });
 }
 
+// The height of those sections below it in its area that print for every record.
+int32_t heightAlwaysBelow(const RDSection& section) {
+  int32_t height = 0;
+  for (const auto& below : section.GetArea()->GetSections()) {
+    const RDSectionOptions& options = below->GetSectionOptions();
+    const bool mayVanish = options->suppress || options.HasFormula(SectionOption::Suppress) ||
+                           options->suppressIfBlank || options.HasFormula(SectionOption::SuppressIfBlank);
+    if (below->GetIdentifier().index > section.GetIdentifier().index && !mayVanish)
+      height += below->GetHeight();
+  }
+  return height;
+}
+
 }  // namespace
 
 struct PFPageBuilder::FormatEvent {
@@ -273,7 +286,10 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
   indent(request, *run.options);
   if (resumes) request.began = run.began.get();
   if (label) {
-    request.available = page_->GetRoomInLabel(cutsFirstLabel_ && !page_->HasBodyBefore(run.first->mark));
+    const int32_t room = page_->GetRoomInLabel(cutsFirstLabel_ && !page_->HasBodyBefore(run.first->mark));
+    // What grows leaves the rest of its label to the sections below it.
+    const int32_t below = options->underlaySection ? 0 : heightAlwaysBelow(section);
+    request.available = std::clamp(room - below, std::min(section.GetHeight(), room), room);
     request.overflow = Overflow::Cut;
     if (request.available == 0 && !run.firstPlaced) {
       breakAt(*run.first);

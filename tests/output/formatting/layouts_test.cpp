@@ -371,6 +371,20 @@ TEST_CASE("Details stand in columns and labels, and footers below all of them") 
   }
 }
 
+TEST_CASE("A text that grows in a label leaves their room to the sections below it") {
+  Book book({"a1", "a2"});
+  Book::options(book.header()).suppress = Book::options(book.footer()).suppress = true;
+  RDSection &second = book.addSection(book.details()), &third = book.addSection(second);
+  Book::letGrow(book.show(second, "'1' + Chr(10) + '2' + Chr(10) + '3' + Chr(10) + '4'"), false);
+  book.show(third, "'$'");
+  book.inColumns(ReportKind::Labels, true, 4 * Book::kLine);
+  book.paper.cy = 8 * Book::kLine;
+  CHECK(book.read() == "a1 1 2& $ a2 1 2& $");  // "&" is the last byte of "…", in which a cut text ends.
+  Book::options(third).suppress = true;
+  book.report.document().ResetFormatters(true);
+  CHECK(book.read() == "a1 1 2 3& a2 1 2 3&");
+}
+
 TEST_CASE("A footer comes below all labels, also below those without a height") {
   Book book({"a1", "a2", "a3", "a4", "a5"});
   book.paper.cy = 4 * Book::kLine;
