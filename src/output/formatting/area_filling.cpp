@@ -423,6 +423,13 @@ ErrorCode PFPageBuilder::formatFixedSection(RDSection& section, int32_t& footerR
     return page_->GetAvailableSpace(section, options->underlaySection, reader_->GetRecordNumber()).cy;
   };
   int32_t available = footer ? std::max(footerRoom - heightBelow, section.GetHeight()) : roomOnPage();
+  if (!footer && section.GetAreaKind() == AreaKind::Page) {  // What grows there leaves the body some room.
+    const bool labels = report_.settings.kind == ReportKind::Labels;
+    const int32_t body =
+        std::max(labels ? report_.settings.layout.height : 0, SectionFormatPass::kMinimumSplitHeight);
+    available = std::clamp(available - heightAlwaysBelow(section) - body,
+                           std::min(section.GetHeight(), available), available);
+  }
   if (section.GetHeight() > available && !page_->HasBodyBefore()) {  // White space above it gives way.
     page_->CutSpaceAbove(section.GetHeight() - available);
     available = roomOnPage();

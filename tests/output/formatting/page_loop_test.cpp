@@ -141,6 +141,22 @@ TEST_CASE("A text that grows in a page footer leaves their room to the sections 
   for (const uint32_t page : {1, 3}) CHECK(book.placesOf(second, page).at(0).y == 6);
 }
 
+TEST_CASE("A text in the page header that is longer than the page leaves room for the body") {
+  for (const bool labels : {false, true}) {
+    CAPTURE(labels);
+    Book book({"a1", "a2"});
+    Book::options(book.header()).suppress = Book::options(book.footer()).suppress = true;
+    book.paper.cy = 6 * Book::kLine;
+    RDSection &first = book.pageHeader(), &second = book.addSection(first);
+    Book::letGrow(book.show(first, "Replace ('1 2 3 4 5 6 7 8 9', ' ', Chr(10))"), false);
+    book.show(second, "'$'");
+    if (labels) book.inColumns(ReportKind::Labels, true, 2 * Book::kLine);
+    const std::string text = book.read();
+    CHECK(text.find("& $ a1") != text.npos);  // "&" is the last byte of "…", in which a cut text ends.
+    CHECK(text.find("a2") != text.npos);
+  }
+}
+
 TEST_CASE("A running total in the page footer ends with the page's last record") {
   Book book;
   book.paper.cy = 4 * Book::kLine;
