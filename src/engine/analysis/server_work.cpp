@@ -232,8 +232,8 @@ ErrorCode PrepareServerWork(const DSReportAnalysis& analysis, DSDataSourceBase& 
   DBDatabaseDefinition& database = analysis.GetFormattedReport().GetDefinition().GetDatabaseDefinition();
   const DataSourceWatch alive(&source);
   if (auto e = database.PrepareRead()) return e;
-  const ErrorCode failure =
-      alive ? guarded([&] { return describer.learn(); }) : QMSetError(error::userCancelled);
+  ErrorCode failure = alive ? LearnMembersOfRead(database) : QMSetError(error::userCancelled);
+  if (!failure) failure = guarded([&] { return describer.learn(); });
   if (failure) database.EndRead();
   return failure;
 }

@@ -80,6 +80,17 @@ void DBOutline::ForgetIndexes() {
   members_.clear();
 }
 
+void DBOutline::ForgetSessions() {
+  learned_.clear();
+  ofSessions.clear();
+}
+
+bool DBOutline::HasLearnedOf(const DBTableRecord& table) const {
+  return std::ranges::any_of(learned_, [&](const auto& one) {
+    return one.first.first == table.name && !one.second.session.expired();
+  });
+}
+
 // Between reads, a verification may give the tables other descriptions. Then they lie elsewhere, and the
 // indexes are made anew.
 void DBOutline::index(DBOpenedDatabase& database) {
@@ -234,6 +245,19 @@ ErrorCode OLAPOutlineReader::FetchAllOutlineInfo(OlapColumn column) {
     return e;
   if (auto e = merge(column, std::move(info))) return e;
   learned.all = true;
+  return 0;
+}
+
+ErrorCode OLAPOutlineReader::LearnAgain(OlapColumn column) {
+  const auto known = outline_.learned_.extract({table_.name, column.dimension->name});
+  if (!known) return 0;
+  std::vector<OlapMember> requests;
+  for (const OutlineSelection& selection : known.mapped().selections)
+    requests.push_back({selection.member, selection.code});
+  if (auto e = known.mapped().all ? FetchAllOutlineInfo(column) : FetchPartialOutline(column, requests))
+    return e;
+  for (const OlapColumn& one : OlapColumnsOf(table_))
+    if (one.dimension == column.dimension) DescribeSelected(one);
   return 0;
 }
 

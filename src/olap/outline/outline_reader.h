@@ -67,8 +67,8 @@ class DBOutline {
   OlapMemberRecord FindByAlias(DBOpenedDatabase&, std::string_view);
   const KnownMembers& MembersOf(DBOpenedDatabase&, const DBFieldRecord& dimension);
 
-  // Whole outlines, of which a report may need each for many cross-tabs. They are good for their session, and
-  // stand under the dimension as the server knows it and the alias table.
+  // Whole outlines, of which a report may need each for many cross-tabs. They are good for their session and
+  // one read, and stand under the dimension as the server knows it and the alias table.
   struct OfSession {
     std::weak_ptr<DBSession> session;
     std::shared_ptr<const MemberOutline> members;
@@ -76,6 +76,8 @@ class DBOutline {
   std::map<std::pair<std::string, std::string>, OfSession> ofSessions;
 
   void ForgetIndexes();
+  void ForgetSessions();                          // What servers have told is asked again.
+  bool HasLearnedOf(const DBTableRecord&) const;  // in a session that is still open
 
  private:
   friend class OLAPOutlineReader;
@@ -113,7 +115,8 @@ class OLAPOutlineReader {
   // Learns what the requests are about, unless that is known. Members that they imply get records too. What
   // was learned from another session is forgotten: its cube may have changed since.
   ErrorCode FetchPartialOutline(OlapColumn, const std::vector<OlapMember>& requests);
-  ErrorCode FetchAllOutlineInfo(OlapColumn);  // of the whole dimension
+  ErrorCode FetchAllOutlineInfo(OlapColumn);   // of the whole dimension
+  ErrorCode LearnAgain(OlapColumn dimension);  // all that was asked about it
   // Fills the records of the selected members that have no description yet. One that the driver does not know
   // stays as it is.
   void DescribeSelected(OlapColumn);

@@ -104,11 +104,29 @@ ErrorCode handOverOne(DBDatabaseDefinition& database, RDOLAPDatabaseFieldDefinit
 
 ErrorCode HandOverSelections(DBDatabaseDefinition& database, ReadFields fields) {
   return guarded([&]() -> ErrorCode {
+    // Members that a former selection named may be gone.
+    if (const auto& outline = database.GetOpenedDatabase().outline) outline->ForgetSessions();
     for (RDFieldDefinition* field : fields)
       if (field->IsOlapField())
         if (auto e = handOverOne(database, static_cast<RDOLAPDatabaseFieldDefinition&>(*field), fields))
           return e;
     if (const auto& outline = database.GetOpenedDatabase().outline) outline->ForgetIndexes();
+    return 0;
+  });
+}
+
+ErrorCode LearnMembersOfRead(DBDatabaseDefinition& definition) {
+  DBOpenedDatabase& database = definition.GetOpenedDatabase();
+  if (!database.outline) return 0;
+  return guarded([&]() -> ErrorCode {
+    for (const auto& table : database.Connection().Tables()) {
+      if (!OLAPDatabase::HasOutline(database) || !database.outline->HasLearnedOf(*table)) continue;
+      OLAPOutlineReader reader(database, *table);
+      if (auto e = reader.OpenOutline()) return e;
+      for (const OlapColumn& column : OlapColumnsOf(*table))
+        if (column.field == column.dimension)
+          if (auto e = reader.LearnAgain(column)) return e;
+    }
     return 0;
   });
 }

@@ -13,4 +13,8 @@ class RDFieldDefinition;
 // the read is described. A member that the outline does not know answers the driver's failure.
 ErrorCode HandOverSelections(DBDatabaseDefinition&, std::span<RDFieldDefinition* const>);
 
+// Learns again what the report knows of its cubes' members. A read that has been prepared may have found
+// others than its session knew before.
+ErrorCode LearnMembersOfRead(DBDatabaseDefinition&);
+
 }  // namespace vr

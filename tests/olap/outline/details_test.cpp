@@ -284,6 +284,28 @@ TEST_CASE("Pages and edited formulas tell about members too, and need no cube on
   checkFormulas(opened);
 }
 
+TEST_CASE("Formulas know members that the cube has got since the last read") {
+  Star star;
+  StarReport report(star);
+  report.show("Region", {{"Germany", olapCode::Children}});
+  RDFieldDefinition& result =
+      static_cast<LinkedReport&>(report).show(report.addFormula("F", "EssbaseAncestor ({Sales.Region}, 2)"));
+  CHECK(report.read({&result}) == "Germany Germany ");
+  star.database.execute(
+      "INSERT INTO city VALUES (10, 'Germany', 'Deutschland', 'Bonn');"
+      "UPDATE sales SET city_id = 10 WHERE city_id = 9");
+  report.document().GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/false);
+  CHECK(report.read({&result}) == "Germany Germany Germany ");
+
+  // What was selected once may go.
+  report.column("Region").SetMemberLists({{"France", olapCode::Children}});
+  report.document().GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/false);
+  CHECK(report.read({&result}) == "France France ");
+  star.database.execute("UPDATE city SET country = 'Prussia' WHERE country = 'Germany'");
+  report.document().GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/false);
+  CHECK(report.read({&result}) == "France France ");
+}
+
 TEST_CASE("Two threads read cubes at the same time") {
   const auto read = [](const std::string& year, std::string& result) {
     Star star;

@@ -82,6 +82,24 @@ TEST_CASE("A cross-tab over a cube follows the outline, and counts nothing twice
     }
 }
 
+TEST_CASE(
+    "A cross-tab over a cube counts nothing twice when members have got other names since the last read") {
+  const Star star;
+  StarReport report(star);
+  report.column("Region").SetMemberLists({{"Germany", olapCode::MemberAndChildren}});
+  RDCrossTabObject& crossTab =
+      addCrossTab(report.footer(0), {{{"Sales.Region", 0, vrOriginalOrder}}, {}, {"Sales.Value"}});
+  for (const std::string city : {"Köln", "Bonn"}) {
+    const_cast<SqliteDatabase&>(star.database)
+        .execute("UPDATE city SET name = '" + city + "' WHERE name = 'Köln'");
+    report.document().GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/false);
+    std::string text = textOf(*valuesOf(report, crossTab));
+    CHECK(text.find(city) != text.npos);
+    const std::string germany = cents(star, "country = 'Germany'");
+    CHECK(text.ends_with(", Germany " + germany + ", Total " + germany));
+  }
+}
+
 TEST_CASE("The others of a cube's top groups are shown, and count nothing twice") {
   const std::string quarter = "year = 2024 AND quarter = 'Q1'";
   const FactsOfMember february{"2024 Q1 February", "day_id = 202402"},
