@@ -8,6 +8,8 @@
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"
+#include "report/fields/whole_numbers.h"
+#include "report/objects/formatted_fields.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -231,10 +233,13 @@ std::string RDGroupOptions::orderFormulaText() const {
 void RDGroupOptions::replaceConditionField(RDFieldDefinition* field) {
   const bool replaced = field && conditionField_ && field != conditionField_.get();
   const FieldType typeBefore = replaced ? conditionField_->GetValueType() : FieldType::Unknown;
+  const FieldType formatBefore = replaced ? formatTypeOf(*conditionField_) : FieldType::Unknown;
   conditionField_.Set(field);
   if (!replaced || !attached_ || !nameField_) return;
   if (typeBefore != field->GetValueType())
     nameField_->NotifyDependents(HintValueTypeChanged, intptr_t(typeBefore));
+  else
+    FitFormatsOf(*nameField_, formatBefore);
   nameField_->NotifyDependents(HintNameChanged);
 }
 

@@ -119,6 +119,28 @@ TEST_CASE("A client designs a cross-tab, whose printed cells are what SQL counts
   CHECK(pages[0] == expected);
 }
 
+TEST_CASE("Groups that get another field of numbers are named with the decimals of that") {
+  const TestFolder folder;
+  const std::string data = folder / "goods.db", pdf = folder / "goods.pdf";
+  SqliteDatabase(data).execute(
+      "CREATE TABLE goods(pieces INTEGER, weight NUMERIC(8, 2)); INSERT INTO goods VALUES (5, 7)");
+  const client::Report report = Application::create().NewReport();
+  report.Database().Tables().Add("goods", {}, {}, {}, "XQSODBC.DLL", data);
+  for (const client::Section& section : report.Sections()) section.setSuppress(true);
+  const client::Section footer = report.Sections()["RF"];
+  footer.setSuppress(false);
+  const CrossTabObject table = footer.AddCrossTabObject(0, 0);
+  const CrossTabGroup row = table.RowGroups().Add("{goods.weight}"),
+                      column = table.ColumnGroups().Add("{goods.pieces}");
+  table.SummaryFields().Add("{goods.pieces}");
+  row.setField("{goods.pieces}");
+  column.setField("{goods.weight}");
+  report.setDisplayProgressDialog(false);
+  report.SelectPrinter("PDF", "PDF", pdf);
+  report.PrintOut(false);
+  CHECK(linesOfPdf(pdf)[0] == std::vector<std::string>{"7.00 Total", "5 5 5", "Total 5 5"});
+}
+
 TEST_CASE("A cross-tab shows the whole of its dates and times") {
   const TestFolder folder;
   const std::string data = folder / "sent.db", pdf = folder / "sent.pdf";
