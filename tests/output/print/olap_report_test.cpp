@@ -131,6 +131,10 @@ TEST_CASE("The countries come from the cube too, by the driver that shows its di
            std::string(kStarFacts) + " WHERE country IS NOT NULL GROUP BY country ORDER BY country"))
     expected += row[0] + "\nTools Toys\nDate " + row[1] + ".00 " + row[2] + ".00\n";
   CHECK(printed == expected);
+
+  // A longer name than the design has room for is whole, too.
+  report.select("{Region.Region, Level 1} = \"Region Unassigned\"");
+  CHECK(printedLines(report)[0][0] == "Region Unassigned");
 }
 
 TEST_CASE("A report that is saved with its data prints the same without its cube, also when it was changed") {

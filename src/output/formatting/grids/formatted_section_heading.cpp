@@ -3,14 +3,27 @@
 //   85 { common, tool tip, second text }   the texts, as in cells: each with its row and its place there   86
 #include "output/formatting/grids/formatted_section_heading.h"
 
+#include "output/formatting/grids/room_for_names.h"
+#include "output/formatting/grids/shown_names.h"
 #include "output/formatting/objects/page_content_writer.h"
 #include "output/formatting/objects/split_state.h"
+#include "report/objects/object_format.h"
 #include "report/sources/record_reader.h"
+#include "report/text/line_runs.h"
 
 namespace vr {
 namespace {
 
 constexpr uint16_t kHeadingStartTag = 85, kHeadingEndTag = 86;
+
+// Nobody knows beforehand which members the records name. Returns what the text lacks in width to be whole.
+int32_t lackFor(const std::string& shown, const RDTextObject& text) {
+  const RDReportObjectFormat& format = *text.GetObjectFormat();
+  if (format->canGrow || isTurned(format->rotation) || !text.GetFontColour()) return 0;
+  const Rect& insets = text.contentInsets;
+  const Size box{text.GetWidth() - insets.left - insets.right, text.GetHeight() - insets.top - insets.bottom};
+  return WidthForText(shown, *text.GetFontColour(), box, std::max(box.cx, kWidestName)) - box.cx;
+}
 
 }  // namespace
 
@@ -37,6 +50,7 @@ ErrorCode PFFormattedSectionHeadingObject::addRow(size_t line, int32_t top, cons
   const bool wasCut = std::ranges::any_of(
       elements, [&](auto& element) { return findSplitState(request.pageStateIn, *element.text); });
   PFSectionHeadingRow& row = rows_.emplace_back(PFSectionHeadingRow{line, top, top, {}});
+  int32_t wider = 0;  // the texts so far. Those beside the grid have no room for that.
   for (const RDSectHeadElement& element : elements) {
     RDTextObject& text = *element.text;
     const PFSplitState* before = findSplitState(request.pageStateIn, text);
@@ -47,18 +61,27 @@ ErrorCode PFFormattedSectionHeadingObject::addRow(size_t line, int32_t top, cons
     if (auto e = heading().FormatElementText(element, request.reader, shown)) return e;
     auto& cell = static_cast<PFFormattedResolvedTextObject&>(
         *row.cells.emplace_back(static_cast<PFFormattedLinesObject*>(made.release())));
+    const int64_t room =
+        int64_t(request.rightLimit) - request.sectionLeft - position_.x - design.size.cx - wider;
+    const int32_t lack = heading().GetPlacement() == OLAPItemEntry::Above
+                             ? std::min(lackFor(shown, text), toTwips(std::max<int64_t>(room, 0)))
+                             : 0;
     cell.ApplyText(std::move(shown));
     cell.SetSection(GetSection());
     cell.noContent = noContent;
     if (before) cell.Resume(*before);
     if (auto e = cell.ResolveFormats({&request.reader})) return e;
-    const Point at{position_.x + text.GetPosition().x - heading().GetPosition().x,
+    const Point at{position_.x + text.GetPosition().x - heading().GetPosition().x + wider,
                    top + cell.GetTopBorderExtent()};
     cell.SetPosition(at);
     bool dropped = false;
     if (auto e = cell.Format(dropped, request)) return QMSetError(error::objectNotFormatted, e);
+    if (lack)
+      if (auto e = cell.Relayout({cell.GetSize().cx + lack, cell.GetSize().cy})) return e;
+    wider += lack;
     cell.SetPosition(at);  // The rest of a text believes that it begins the page.
     row.bottom = std::max(row.bottom, cell.GetOuterRect().bottom);
+    size_.cx = std::max(size_.cx, cell.GetOuterRect().right - position_.x);
   }
   return 0;
 }
