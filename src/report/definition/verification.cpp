@@ -16,6 +16,7 @@
 #include "report/fields/special_fields.h"
 #include "report/fields/sql_expression.h"
 #include "report/fields/uncounted_columns.h"
+#include "report/objects/formatted_fields.h"
 #include "report/sources/data_source_manager.h"
 #include "text_ids.h"
 
@@ -65,6 +66,7 @@ ErrorCode verifyWithSubreports(RDReportDefinition& report, DatabaseVerification 
     report.SuspendNotifications();
     bool tablesChanged = false, columnsLost = false;
     const std::vector<HeldColumn> columnsBefore = heldColumns(report);
+    const ShownTypes shown(report);
     QMDoc& history = report.GetDocument()->GetRootDocument();
     const auto mayLoseColumns = [&] {
       return columnsLost = columnsLost || !hasDisplay() || MayEmptyHistory(history);
@@ -86,6 +88,7 @@ ErrorCode verifyWithSubreports(RDReportDefinition& report, DatabaseVerification 
           return true;
         });
     tellUser(chainOf(report.FinishLoading(/*compileOnly=*/true)));
+    shown.FitFormats();
     if (isAnyVerified) {
       // Where a table could not be reached, the report may get no other records. It keeps those that it has,
       // unless a column of theirs has become another.

@@ -37,6 +37,20 @@ void FitFormatsOf(const RDFieldDefinition& field, FieldType before) {
   }
 }
 
+ShownTypes::ShownTypes(const RDReportDefinition& report) {
+  for (const RDReportObject* object : allObjects(report))
+    for (const FormattedField& shown : formattedFields(*object))
+      if (shown.field &&
+          std::ranges::none_of(before_, [&](auto& known) { return known.first.Is(shown.field); }))
+        before_.emplace_back(FieldReference(nullptr, shown.field, CountedAs::Nothing),
+                             formatTypeOf(*shown.field));
+}
+
+void ShownTypes::FitFormats() const {
+  for (const auto& [field, type] : before_)
+    if (field) FitFormatsOf(*field, type);
+}
+
 std::vector<RDReportObject*> allObjects(const RDReportDefinition& report) {
   std::vector<RDReportObject*> objects;
   for (const RDSection* section : report.GetSections())

@@ -2,6 +2,7 @@
 #pragma once
 #include <vector>
 
+#include "report/fields/field_reference.h"
 #include "values/field_type.h"
 
 namespace vr {
@@ -22,6 +23,16 @@ std::vector<FormattedField> formattedFields(const RDReportObject&);
 // system: an average of whole numbers needs decimals. The type is what formatTypeOf answered for the former
 // ones.
 void FitFormatsOf(const RDFieldDefinition&, FieldType before);
+
+// The same for all fields that are shown, whose columns may change meanwhile.
+class ShownTypes {
+ public:
+  explicit ShownTypes(const RDReportDefinition&);
+  void FitFormats() const;
+
+ private:
+  std::vector<std::pair<FieldReference, FieldType>> before_;
+};
 
 // Answers the objects of all sections, and those that stand in grids.
 std::vector<RDReportObject*> allObjects(const RDReportDefinition&);

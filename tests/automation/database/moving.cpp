@@ -59,6 +59,20 @@ struct UsedAmounts {
 
 }  // namespace
 
+TEST_CASE("Whole numbers that get decimals show them after a verification") {
+  const SampleDatabase file(BackEnd::Sqlite,
+                            "CREATE TABLE goods(weight INTEGER); INSERT INTO goods VALUES (7), (9)");
+  const client::Report report = client::Application::create().NewReport();
+  report.Database().Tables().Add("goods", {}, {}, {}, "XQSODBC.DLL", file.server());
+  report.Sections()["D"].AddFieldObject("{goods.weight}", 0, 0);
+  CHECK(pagesOf(documentOf(report.get())) == "7 9");
+  file.execute(
+      "DROP TABLE goods; CREATE TABLE goods(weight NUMERIC(8, 2)); INSERT INTO goods VALUES (7), (9.25)");
+  report.Database().Verify();
+  report.Sections()["D"].AddFieldObject("{goods.weight}", 3000, 0);
+  CHECK(pagesOf(documentOf(report.get())) == "7.00 7.00 9.25 9.25");
+}
+
 TEST_CASE("A report moves to PostgreSQL, and its file holds no password") {
   const SampleDatabase file(BackEnd::Sqlite, kShop), server(BackEnd::Postgres, kShop);
   server.execute("UPDATE orders SET amount = amount + 1");

@@ -7,6 +7,7 @@
 #include "database/access/tables/table_places.h"
 #include "database/access/tables/table_reopener.h"
 #include "database/definition/stored_document.h"
+#include "database/drivers/whole_numbers_api.h"
 #include "framework/app/message.h"
 #include "platform/window/application.h"
 #include "platform/window/message_box.h"
@@ -28,6 +29,15 @@ void takeDriverWords(DBTableRecord& table, const DBTableRecord& current) {
   }
 }
 
+// Columns of whole numbers may get decimals and keep their type. Records that were read before lack these.
+bool hasNewDecimals(const DBTableRecord& table, const DBTableRecord& current) {
+  for (size_t i = 0; i < table.fields.size() && i < current.fields.size(); ++i)
+    if (table.fields[i].driverWord2 == kColumnOfWholeNumbers &&
+        current.fields[i].driverWord2 != kColumnOfWholeNumbers)
+      return true;
+  return false;
+}
+
 bool losesColumns(const DBTableRecord& table, const DBTableRecord& current, const DBFieldMapping& mapping) {
   return std::ranges::any_of(table.fields, [&](const DBFieldRecord& field) {
     const std::optional<uint16_t> now = DBFindFieldAgain(table, field.name, current);
@@ -41,6 +51,7 @@ ErrorCode updateTable(DBOpenedDatabase& database, DBTableReopener& reopener, DBT
   DBTableRecord current;
   if (auto e = reopener.Describe(table, current)) return e;
   if (!DBCompareTableRecords(table, current, database.Connection().reportFolder).differs()) {
+    changed |= hasNewDecimals(table, current);
     takeDriverWords(table, current);
     return 0;
   }
@@ -126,8 +137,11 @@ bool DBDefHasChanged(DBOpenedDatabase& database) {
   const DBOptionsScope scope(withoutMessages(database.options));
   DBTableReopener reopener(database.Connection(), DBReopenAsking::Never);
   for (const auto& table : database.Connection().Tables()) {
-    uint32_t differences = 0;
-    if (compareTable(database.Connection(), reopener, *table, differences) || differences) return true;
+    DBTableRecord current;
+    if (reopener.Describe(*table, current) ||
+        DBCompareTableRecords(*table, current, database.Connection().reportFolder).mask ||
+        hasNewDecimals(*table, current))
+      return true;
   }
   return false;
 }
