@@ -126,7 +126,9 @@ class DSValueGrid : public QMRefObject {
   DSGridCell& GetCell(uint32_t row, uint32_t column, GridOrder = GridOrder::Source);
   virtual std::unique_ptr<DSGridCell> CreateCell(DSGridNode* row, uint32_t column) = 0;
 
-  std::shared_ptr<const RoomForNames> roomForNames;  // Decided once, when pages first ask.
+  // Decided once, when pages first ask: for a grid that stands on one page, and for one that is torn between
+  // several.
+  std::array<std::shared_ptr<const RoomForNames>, 2> roomForNames;
 
   // Finds parents, children and display order. Call it when all nodes are there, also after reading a grid
   // back.

@@ -229,6 +229,7 @@ class PFFormattedGridObject : public PFFormattedObject {
 
   Ref<DSValueGrid> values_;
   std::shared_ptr<const RoomForNames> room_;
+  bool isTorn_ = false;  // between pages, as far as was known when it was laid out
   PerAxis<std::vector<PFGridBand>> bands_;
   std::pmr::monotonic_buffer_resource cellMemory_;
   std::vector<std::unique_ptr<PFGridCell>> cells_;  // column by column

@@ -101,12 +101,14 @@ ErrorCode PFFormattedGridObject::LayoutPieces(bool& dropped, const FormatRequest
   const int32_t room = toTwips(int64_t(request.bottomLimit) - top - GetBottomBorderExtent());
   const PFSplitState* before = resumedFrom(request.pageStateIn);
 
-  if (!values_->roomForNames)
-    values_->roomForNames = std::make_shared<RoomForNames>(FindRoomForNames(*values_));
-  room_ = values_->roomForNames;
   std::optional<uint32_t> rest;
   if (showsColumns(*values_))  // Rows without columns would fill pages with nothing.
     rest = placeRows(before ? before->row : 0, room);
+  // All pages of a grid have the widths of the first.
+  isTorn_ = before && before->row ? before->isTorn : rest.has_value();
+  std::shared_ptr<const RoomForNames>& names = values_->roomForNames[isTorn_];
+  if (!names) names = std::make_shared<RoomForNames>(FindRoomForNames(*values_, isTorn_));
+  room_ = names;
   if (rest && bands_.rows.empty()) {
     // At the top of a page, where no other page has more room either, the grid can never go on.
     if (request.noRetry && request.pageStateOut && top <= GetTopBorderExtent())
@@ -319,6 +321,7 @@ void PFFormattedGridObject::updateSizes(int32_t room) {
 PFSplitState PFFormattedGridObject::CreateSplitState(uint32_t row) const {
   PFSplitState state(&GetReportObject(), /*offset=*/0);
   state.row = row;
+  state.isTorn = isTorn_;
   return state;
 }
 

@@ -61,8 +61,8 @@ Size insetsOf(const RDGridGroup& group, const RDReportObject& object) {
 
 class RoomFinder {
  public:
-  explicit RoomFinder(DSValueGrid& values)
-      : values_(values), grid_(values.GetGridObject()), definition_(grid_.GetDefinition()) {}
+  RoomFinder(DSValueGrid& values, bool isTorn)
+      : values_(values), grid_(values.GetGridObject()), definition_(grid_.GetDefinition()), isTorn_(isTorn) {}
 
   RoomForNames Find() {
     const std::vector<int32_t> forValues = FindRoomForValues(values_);
@@ -164,6 +164,12 @@ class RoomFinder {
       }
     }
   }
+  // The first or the last row, whichever is lower.
+  Group lowerEndOf(const Group& rows) const {
+    const size_t end =
+        lengthOf(Axis::Rows, rows.first) < lengthOf(Axis::Rows, rows.last) ? rows.first : rows.last;
+    return {rows.node, end, end};
+  }
   // The line of the group's total, among those of its members.
   Group ownLineOf(const Group& lines) const {
     const size_t own = grid_.GetStyle().options.totalsFirst[lines.node->GetAxis()] ? lines.first : lines.last;
@@ -195,7 +201,10 @@ class RoomFinder {
     const Heading heading{label, group, typeOf(label.GetFieldDefinition())};
     const int32_t across = measure(group.GetAxis()).label[level];
     const auto nameOf = [&](const Group& lines) -> std::optional<Name> {
-      Name name{isIndented(group.GetAxis()) ? ownLinesOf(lines) : lines, {}};
+      Name name{isIndented(group.GetAxis()) ? ownLinesOf(lines)
+                : isTorn_ && group.IsRow()  ? lowerEndOf(lines)
+                                            : lines,
+                {}};
       Ref<DSDataValue> value;
       if (group.MakeLabelValue(*lines.node, value) || !value) return {};
       const RDFieldDefinition* field = value->GetField();
@@ -236,6 +245,7 @@ class RoomFinder {
   DSValueGrid& values_;
   const RDGridObject& grid_;
   const RDGridObjectDefinition& definition_;
+  const bool isTorn_;
   RoomForNames room_;
   std::vector<uint32_t> lines_;             // the shown rows or columns, by their places in display order
   std::vector<std::vector<Group>> groups_;  // by level
@@ -243,8 +253,8 @@ class RoomFinder {
 
 }  // namespace
 
-RoomForNames FindRoomForNames(DSValueGrid& values) {
-  return RoomFinder(values).Find();
+RoomForNames FindRoomForNames(DSValueGrid& values, bool isTorn) {
+  return RoomFinder(values, isTorn).Find();
 }
 
 int32_t LackForName(const DSGridNode& column, const RoomForNames& room, int32_t width) {

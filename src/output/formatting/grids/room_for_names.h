@@ -11,7 +11,8 @@ namespace vr {
 
 inline constexpr int32_t kWidestName = 2 * 1440;  // twips
 
-RoomForNames FindRoomForNames(DSValueGrid&);
+// Of a group that is torn between two pages, one of them may have a single row.
+RoomForNames FindRoomForNames(DSValueGrid&, bool isTorn);
 
 // What the name of a group lacks above columns that are so wide together. On one sheet there may be only some
 // of the group's columns.

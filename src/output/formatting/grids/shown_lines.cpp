@@ -84,7 +84,7 @@ bool IsLineHidden(DSGridNode& line) {
 }
 
 void ForgetHiddenLines(DSValueGrid& grid) {
-  grid.roomForNames.reset();
+  grid.roomForNames = {};
   for (Axis axis : kAxes)
     for (uint32_t i = 0; i < grid.GetCount(axis); ++i)
       grid.GetNode(axis, i).visibility = DSGridNode::Visibility::Undecided;

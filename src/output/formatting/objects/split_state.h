@@ -19,7 +19,8 @@ struct PFSplitState : FLSubreportEntry {
   uint32_t firstCharacter = 0;  // In bytes, for a value that is not laid out in paragraphs.
   uint32_t line = 0;            // The count of lines printed so far.
   Ref<RDParagraphArray> paragraphs, whole;  // The second is null, but where the first end in "…".
-  uint32_t row = 0;  // A grid goes on with that row of its values.
+  uint32_t row = 0;                         // A grid goes on with that row of its values,
+  bool isTorn = false;                      // and with the widths of one that was known to go on.
   // The heading of an OLAP grid: whether the next page has none, and what is left of one that was cut.
   bool headingDone = false;
   Ref<FLVariableSnapshot> heading;

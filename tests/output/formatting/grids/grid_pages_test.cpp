@@ -1,3 +1,5 @@
+#include <set>
+
 #include "engine/grids/cross_tab_definition.h"
 #include "made_cross_tab.h"
 #include "output/formatting/book.h"
@@ -211,6 +213,24 @@ TEST_CASE_FIXTURE(MadeCrossTab, "the name of a group is whole on each sheet that
       CHECK(piece->GetPosition().x + piece->GetBands(Axis::Columns).back().rect.right < left + sheet);
       CHECK(textOf(*piece).find("\u2026") == std::string::npos);
     }
+  }
+}
+
+TEST_CASE_FIXTURE(MadeCrossTab, "the name of a group is whole on each page that has some of its rows") {
+  const std::string name = "Luxembourg and all around it";
+  fill({name + "/a", name + "/b", name + "/c", name, ""}, {"2024", ""});
+  const int32_t whole = format()->GetOuterRect().bottom;
+  for (int32_t height = 1400; height < whole; height += 100) {
+    CAPTURE(height);
+    std::set<int32_t> namesEnd;
+    Ref<FLVariableSnapshot> state;
+    do {
+      const Piece page = format(state, {.reader = *reader, .measuring = context, .bottomLimit = height});
+      REQUIRE(page);
+      CHECK(textOf(*page).find("\u2026") == std::string::npos);
+      namesEnd.insert(page->GetBands(Axis::Columns).front().rect.left);
+    } while (findSplitState(state.get(), *object));
+    CHECK(namesEnd.size() == 1);
   }
 }
 
