@@ -10,21 +10,21 @@ class RowCollector {
   RowCollector(const FontTable& fonts, ShownSections shown, KnownObjects* known)
       : fonts_(fonts), shown_(shown), known_(known) {}
 
-  void collect(const PageSheet& sheet) {
-    for (const PageSection& section : sheet.sections) {
-      if (section.kind == PageSection::PageHeader && !shown_.pageHeader) continue;
-      if (section.kind == PageSection::PageFooter && !shown_.pageFooter) continue;
-      for (const PageObject& object : section.objects)
-        if (object.shown) collect(object);
-      if (known_ && !section.name.empty()) learn(section);
+  void collect(const PageContent& page) {
+    const std::vector<int32_t> strips = topsOfStrips(page.sections);
+    for (const PageSection& section : page.sections) {
+      strip_ = std::ranges::upper_bound(strips, section.rect.top) - strips.begin();
+      collect(section);
     }
   }
 
   std::vector<TextRow> takeRows() {
-    std::ranges::stable_sort(cells_, {}, &TextCell::baseline);
+    std::ranges::stable_sort(cells_, {},
+                             [](const TextCell& cell) { return std::pair(cell.strip, cell.baseline); });
     std::vector<TextRow> rows;
     for (TextCell& cell : cells_) {
-      if (rows.empty() || cell.baseline > rows.back().baseline + kSameRow)
+      if (rows.empty() || cell.strip != rows.back().cells[0].strip ||
+          cell.baseline > rows.back().baseline + kSameRow)
         rows.push_back({cell.baseline, {}});
       rows.back().cells.push_back(std::move(cell));
     }
@@ -39,6 +39,29 @@ class RowCollector {
 
  private:
   static constexpr int32_t kSameRow = 80;  // twips between the baselines of a row
+
+  // Sections that stand beside each other, as in columns, make one strip of the page, and may share rows.
+  // One below another shares none, even if letters are higher than their section.
+  static std::vector<int32_t> topsOfStrips(const std::vector<PageSection>& sections) {
+    std::vector<Rect> places;
+    for (const PageSection& section : sections) places.push_back(section.rect);
+    std::ranges::stable_sort(places, {}, &Rect::top);
+    std::vector<int32_t> tops;
+    int32_t end = INT32_MIN;
+    for (const Rect& place : places) {
+      if (place.top >= end) tops.push_back(place.top);
+      end = std::max(end, place.bottom);
+    }
+    return tops;
+  }
+
+  void collect(const PageSection& section) {
+    if (section.kind == PageSection::PageHeader && !shown_.pageHeader) return;
+    if (section.kind == PageSection::PageFooter && !shown_.pageFooter) return;
+    for (const PageObject& object : section.objects)
+      if (object.shown) collect(object);
+    if (known_ && !section.name.empty()) learn(section);
+  }
 
   // Remembers where the objects that show a text stand in their section.
   void learn(const PageSection& section) {
@@ -57,7 +80,8 @@ class RowCollector {
       collectTurned(object);
     else
       for (const PageLine& line : object.lines) collect(object, line);
-    for (const PageSheet& subreport : object.subreport) collect(subreport);
+    for (const PageSheet& subreport : object.subreport)
+      for (const PageSection& section : subreport.sections) collect(section);
   }
 
   void collect(const PageObject& object, const PageLine& line) {
@@ -108,6 +132,7 @@ class RowCollector {
   }
 
   void add(TextCell cell) {
+    cell.strip = strip_;
     if (cell.text.find_first_not_of(' ') != std::string::npos) cells_.push_back(std::move(cell));
   }
 
@@ -133,6 +158,7 @@ class RowCollector {
   const FontTable& fonts_;
   const ShownSections shown_;
   KnownObjects* const known_;
+  ptrdiff_t strip_ = 0;  // of the current section
   std::vector<TextCell> cells_;
   std::vector<Section> sections_;
 };

@@ -11,7 +11,8 @@ struct TextCell {
   int32_t baseline = 0;
   int64_t left = 0, right = 0;  // of the text itself
   Anchor anchor = Anchor::Left;
-  std::string text;  // Empty: the object shows nothing in this row.
+  std::string text;     // Empty: the object shows nothing in this row.
+  ptrdiff_t strip = 0;  // of the page, from above
 };
 
 struct TextRow {

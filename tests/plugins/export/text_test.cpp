@@ -50,6 +50,17 @@ TEST_CASE("An amount that is wider than its field stays in its column, with all 
   }
 }
 
+TEST_CASE("Records have lines of their own, also where letters are higher than their section") {
+  KeptReport report(4);
+  for (auto& object : report.details().GetObjects()) object->SetSize({780, 60});
+  report.details().SetHeight(60);
+  for (const uint32_t format : {0, 1}) {
+    const std::string text = LibraryExport("k7mtext").run(report.document(), format);
+    CHECK(countOf(text, "\n") == 4);
+    CHECK(text.find("5.00") > text.find("p"));
+  }
+}
+
 TEST_CASE("Words that are read from the right stand in the order in which they are read") {
   KeptReport report(1);
   report.details().GetDesignOptions().edit().suppress = true;
