@@ -1,6 +1,7 @@
 #include "plugins/export/k7mxls/workbook.h"
 
 #include <fcntl.h>
+#include <locale.h>
 #include <unistd.h>
 #include <xlsxwriter.h>
 
@@ -47,6 +48,21 @@ template <size_t count>
 uint8_t among(const uint8_t (&values)[count], size_t index) {
   return values[index < count ? index : 0];
 }
+
+// The library writes numbers as the process does, and a program may have chosen a locale with decimal commas,
+// which no spreadsheet reads. It writes a row when the next one begins, or when the book is finished.
+class DecimalPoints {
+ public:
+  DecimalPoints() {
+    static const locale_t withPoints = newlocale(LC_ALL_MASK, "C", nullptr);
+    before_ = uselocale(withPoints);
+  }
+  ~DecimalPoints() { uselocale(before_); }
+  DecimalPoints(const DecimalPoints&) = delete;
+
+ private:
+  locale_t before_;  // of this thread
+};
 
 constexpr int32_t kHighestRow = 409 * kTwipsPerPoint;  // Spreadsheets allow no more.
 
@@ -216,6 +232,7 @@ void Workbook::beginRow() {
 
 void Workbook::setHeight(int32_t twips) {
   if (twips <= height_) return;
+  const DecimalPoints inFile;
   height_ = twips;
   check(worksheet_set_row(current_, row_, pointsOfRow(twips), nullptr));
   if (hasPicture_) keepHeight();
@@ -253,16 +270,19 @@ lxw_format* Workbook::formatOfNumber(double value, lxw_format* format) {
 
 void Workbook::number(uint16_t column, double value, lxw_format* format) {
   if (!std::isfinite(value)) return;
+  const DecimalPoints inFile;
   const double shown = rounded(value, format);
   format = formatOfNumber(value, format);
   addLink(column, format);
   check(worksheet_write_number(current_, row_, column, shown, format));
 }
 void Workbook::boolean(uint16_t column, bool value, lxw_format* format) {
+  const DecimalPoints inFile;
   addLink(column, format);
   check(worksheet_write_boolean(current_, row_, column, value, format));
 }
 void Workbook::text(uint16_t column, std::string_view text, lxw_format* format, const TextRoom& room) {
+  const DecimalPoints inFile;
   addLink(column, format);
   const std::string shown = textForCell(text);
   const CellLook* const look = lookForMeasuring(format);
@@ -287,9 +307,11 @@ Workbook::Span Workbook::spanFor(uint16_t column, const TextRoom& room, const Ce
 }
 
 void Workbook::blank(uint16_t column, lxw_format* format) {
+  const DecimalPoints inFile;
   check(worksheet_write_blank(current_, row_, column, format));
 }
 void Workbook::formula(uint16_t column, const std::string& formula, double result, lxw_format* format) {
+  const DecimalPoints inFile;
   format = formatOfNumber(result, format);
   addLink(column, format);
   check(worksheet_write_formula_num(current_, row_, column, formula.c_str(), format, result));
@@ -370,6 +392,7 @@ lxw_format* Workbook::wrapping(lxw_format* format) {
 
 // A file without a sheet is invalid.
 void Workbook::finish() {
+  const DecimalPoints inFile;
   if (!current_) beginSheet();
   endSheet();
   expectRoom();

@@ -2,6 +2,7 @@
 
 #include <sys/resource.h>
 
+#include <clocale>
 #include <csignal>
 #include <functional>
 #include <random>
@@ -28,6 +29,43 @@ TEST_CASE("What no longer fits on a sheet goes on in the next") {
        {std::pair{"1", "<c r=\"A1048576\"><v>1048575</v>"}, {"2", "<c r=\"A1\"><v>1048576</v>"}})
     CHECK(outputOf({"unzip", "-p", folder / "long.xlsx", std::string("xl/worksheets/sheet") + sheet + ".xml"})
               .find(cell) != std::string::npos);
+}
+
+// Makes a locale with decimal commas, and takes it, as a program does for its user.
+struct ProgramWithCommas {
+  ProgramWithCommas() {
+    writeFile(folder / "source",
+              "LC_NUMERIC\ndecimal_point \",\"\nthousands_sep \".\"\ngrouping 3;3\nEND LC_NUMERIC\n");
+    outputOf({"sh", "-c", "localedef -c -i \"$0/source\" \"$0/commas\" 2>&1 || true", folder.path});
+    setenv("LOCPATH", folder.path.c_str(), 1);
+    hasCommas = setlocale(LC_NUMERIC, "commas") && *localeconv()->decimal_point == ',';
+  }
+  ~ProgramWithCommas() {
+    setlocale(LC_NUMERIC, "C");
+    unsetenv("LOCPATH");
+  }
+  const TestFolder folder;
+  bool hasCommas = false;
+};
+
+TEST_CASE("A sheet's numbers have points, whatever the program's locale has") {
+  const ProgramWithCommas program;
+  REQUIRE(program.hasCommas);
+  Workbook book(program.folder / "numbers.xlsx", program.folder.path);
+  lxw_format* format = book.formatOf({.height = 190});
+  for (const double number : {12.5, 0.25}) {
+    book.beginRow();
+    book.setHeight(310);
+    book.widen(0, 11.5);
+    book.number(0, number, format);
+    book.formula(1, "=A1*2", number * 2, format);
+  }
+  book.finish();
+  const std::string sheet =
+      outputOf({"unzip", "-p", program.folder / "numbers.xlsx", "xl/worksheets/sheet1.xml"});
+  for (const char* number : {">12.5<", ">25<", ">0.25<", ">0.5<", "ht=\"15.5\"", "width=\"12.2"})
+    CHECK_MESSAGE(sheet.find(number) != sheet.npos, number);
+  CHECK(sheet.find(',') == sheet.npos);
 }
 
 static void addPicture(Workbook& book, int32_t width, int32_t height, const Bitmap& bitmap = Bitmap(20, 20)) {
