@@ -126,9 +126,12 @@ void sendMail(const std::string& path) {
   }
   if (!process) throw ExportFailure(textId::exportNoMailProgram, {});
   int status = 0;
-  while (waitpid(*process, &status, 0) < 0 && errno == EINTR) {
+  pid_t waited;
+  while ((waited = waitpid(*process, &status, 0)) < 0 && errno == EINTR) {
   }
-  if (status) throw ExportFailure(textId::exportMailRefused, {beginningOf(answer)});
+  const std::string said = beginningOf(answer);
+  // In a process that ignores SIGCHLD nobody learns the status. Mail programs are silent when they succeed.
+  if (waited < 0 ? !said.empty() : status != 0) throw ExportFailure(textId::exportMailRefused, {said});
 }
 
 }  // namespace vr

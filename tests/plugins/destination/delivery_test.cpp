@@ -323,9 +323,15 @@ TEST_CASE_FIXTURE(Delivered, "A refused mail fails the export, and says why") {
   choose(vrEDTEMailMAPI);
   options().mailToList = "a@example.com";
   addProgram("sendmail", "echo Relaying denied >&2; exit 77");
-  CHECK(exportIt() == automationStatus(error::exportDeliveryFailed));
-  CHECK(QMGetCurrentError()->text() == "The mail was not accepted. Relaying denied");
-  CHECK(leftNothing());
+  for (const bool ignoresChildren : {false, true}) {  // as servers do that start many programs
+    CAPTURE(ignoresChildren);
+    const auto before = signal(SIGCHLD, ignoresChildren ? SIG_IGN : SIG_DFL);
+    const HRESULT status = exportIt();
+    signal(SIGCHLD, before);
+    CHECK(status == automationStatus(error::exportDeliveryFailed));
+    CHECK(QMGetCurrentError()->text() == "The mail was not accepted. Relaying denied");
+    CHECK(leftNothing());
+  }
 }
 
 TEST_CASE_FIXTURE(Delivered, "A full disk fails the export, and leaves what was there") {
