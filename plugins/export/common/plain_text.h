@@ -22,6 +22,9 @@ inline bool isText(ExportValueType type) {
 void appendPlain(std::string&, const ExportValue&, char dateTimeSeparator = ' ');
 void appendNumber(std::string&, double);
 
+// No XML file may have control characters, for instance. Each of these becomes "\uFFFD".
+char32_t characterForXml(char32_t);
+
 // A text in one line, for formats whose texts have no more: each line break becomes a blank.
 std::string inOneLine(std::string_view);
 

@@ -19,6 +19,7 @@
 #include "platform/print/printer.h"
 #include "plugins/export/common/drawn_picture.h"
 #include "plugins/export/common/failure.h"
+#include "plugins/export/common/plain_text.h"
 #include "plugins/export/common/sheet_units.h"
 
 namespace vr {
@@ -70,14 +71,27 @@ double pointsOfRow(int32_t twips) {
   return double(std::min(twips, kHighestRow)) / kTwipsPerPoint;
 }
 
-// Lines in cells end in LF alone.
+// Spreadsheets read "_x0041_" as "A", unless the first underscore is a code itself: "_x005F_x0041_".
+constexpr std::string_view kUnderscore = "_x005F";
+bool beginsWithCode(std::string_view text) {
+  return text.size() > kUnderscore.size() && text.starts_with("_x") && text[kUnderscore.size()] == '_' &&
+         text.substr(2, 4).find_first_not_of("0123456789ABCDEFabcdef") == text.npos;
+}
+
+// Lines in cells end in LF alone. Other control characters would make the file unreadable.
 std::string textForCell(std::string_view text) {
   std::string cell;
   size_t characters = 0;
   for (size_t at = 0; at < text.size();) {
-    const char32_t c = nextCharacter(text, at);
+    if (text[at] == '_' && beginsWithCode(text.substr(at))) {
+      cell += kUnderscore;
+      characters += kUnderscore.size();
+    }
+    char32_t c = nextCharacter(text, at);
     if (c == '\r' && text.substr(at).starts_with('\n')) continue;
-    appendCharacter(cell, c == '\r' ? U'\n' : c);
+    if (c == '\r') c = '\n';
+    if (c < ' ' && c != '\n' && c != '\t') c = ' ';
+    appendCharacter(cell, characterForXml(c));
     if (++characters > kMostCharacters) refuseLongText(text, kMostCharacters);
   }
   return cell;

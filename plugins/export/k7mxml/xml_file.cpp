@@ -4,24 +4,15 @@
 
 #include "platform/base/text.h"
 #include "plugins/export/common/failure.h"
+#include "plugins/export/common/plain_text.h"
 
 namespace vr {
 namespace {
 
-constexpr char32_t kReplacement = 0xFFFD;
-
-bool isXmlCharacter(char32_t c) {
-  return c == '\t' || c == '\n' || c == '\r' || (c >= 0x20 && c < 0xD800) || (c >= 0xE000 && c < 0xFFFE) ||
-         c >= 0x10000;
-}
-
 // Replaces characters that XML does not allow, and bytes that are no UTF-8. The library escapes the rest.
 std::string xmlText(std::string_view text) {
   std::string allowed;
-  for (size_t at = 0; at < text.size();) {
-    const char32_t c = nextCharacter(text, at);
-    appendCharacter(allowed, isXmlCharacter(c) ? c : kReplacement);
-  }
+  for (size_t at = 0; at < text.size();) appendCharacter(allowed, characterForXml(nextCharacter(text, at)));
   return allowed;
 }
 

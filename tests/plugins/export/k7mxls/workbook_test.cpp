@@ -31,6 +31,25 @@ TEST_CASE("What no longer fits on a sheet goes on in the next") {
               .find(cell) != std::string::npos);
 }
 
+TEST_CASE("Any text leaves the file readable, and reads as it is") {
+  constexpr std::pair<const char*, const char*> kTexts[] = {{"a\001b\013c", "a b c"},
+                                                            {"\377a\357\277\276", "\uFFFDa\uFFFD"},
+                                                            {"tile_x0012_y", "tile_x005F_x0012_y"},
+                                                            {"_x12_ _xyz1_", "_x12_ _xyz1_"}};
+  const TestFolder folder;
+  Workbook book(folder / "texts.xlsx", folder.path);
+  std::string expected;
+  for (const auto& [text, cell] : kTexts) {
+    book.beginRow();
+    book.text(0, text, nullptr);
+    expected += cell + std::string("\n");
+  }
+  book.finish();
+  writeFile(folder / "sheet.xml",
+            outputOf({"unzip", "-p", folder / "texts.xlsx", "xl/worksheets/sheet1.xml"}));
+  CHECK(outputOf({"xmllint", "--xpath", "//*[local-name()='t']/text()", folder / "sheet.xml"}) == expected);
+}
+
 // Makes a locale with decimal commas, and takes it, as a program does for its user.
 struct ProgramWithCommas {
   ProgramWithCommas() {
