@@ -6,18 +6,27 @@
 
 #include "model/enums.h"
 #include "platform/base/enum_size.h"
+#include "platform/base/text.h"
+#include "plugins/export/common/plain_text.h"
 
 namespace vr {
 namespace {
 
 constexpr int32_t kMostDecimals = 10;
 
-// The text in quotes, so that none of it has a meaning in a format code. A quote within it stands outside of
-// them, behind a backslash.
+// The text in quotes, so that none of it has a meaning in a format code. Quotes and backslashes within it
+// stand outside of them, behind a backslash.
 std::string literal(const char* text) {
   if (!text || !*text) return {};
   std::string quoted = "\"";
-  for (const char* c = text; *c; ++c) quoted += *c == '"' ? "\"\\\"\"" : std::string(1, *c);
+  const std::string_view all = text;
+  for (size_t at = 0; at < all.size();) {
+    const char32_t c = nextCharacter(all, at);
+    if (c == '"' || c == '\\')
+      quoted += {'"', '\\', char(c), '"'};
+    else
+      appendCharacter(quoted, c < ' ' ? U' ' : characterForXml(c));
+  }
   return quoted + '"';
 }
 
