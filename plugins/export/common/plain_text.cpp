@@ -79,13 +79,6 @@ void appendPlain(std::string& text, const ExportValue& value, char dateTimeSepar
   }
 }
 
-char32_t characterForXml(char32_t c) {
-  constexpr char32_t kReplacement = 0xFFFD;
-  const bool isAllowed = c == '\t' || c == '\n' || c == '\r' || (c >= 0x20 && c < 0xD800) ||
-                         (c >= 0xE000 && c < 0xFFFE) || c >= 0x10000;
-  return isAllowed ? c : kReplacement;
-}
-
 std::string inOneLine(std::string_view text) {
   std::string line;
   for (size_t i = 0; i < text.size(); ++i) {

@@ -23,7 +23,11 @@ void appendPlain(std::string&, const ExportValue&, char dateTimeSeparator = ' ')
 void appendNumber(std::string&, double);
 
 // No XML file may have control characters, for instance. Each of these becomes "\uFFFD".
-char32_t characterForXml(char32_t);
+constexpr char32_t characterForXml(char32_t c) {
+  const bool isAllowed = c == '\t' || c == '\n' || c == '\r' || (c >= 0x20 && c < 0xD800) ||
+                         (c >= 0xE000 && c < 0xFFFE) || c >= 0x10000;
+  return isAllowed ? c : U'\uFFFD';
+}
 
 // A text in one line, for formats whose texts have no more: each line break becomes a blank.
 std::string inOneLine(std::string_view);
