@@ -39,7 +39,7 @@ std::shared_ptr<DBSession> findAmong(const std::map<DBSessionHandle, std::shared
                                      DBLogOnMatch match) {
   // This driver reaches servers of several types, and cannot change the user or the database of a session.
   const bool isOlapServer = DBDriverNamesMatch(driverName, kOlapServerDriver);
-  if (isOlapServer) match = DBLogOnMatch::User;
+  if (isOlapServer) match = DBServesFromAnyHost(match) ? DBLogOnMatch::UserOnAnyHost : DBLogOnMatch::User;
   const std::string& type = wanted.logOn.serverType;
   std::shared_ptr<DBSession> similar;  // The user's name differs, perhaps only in letter case.
   for (const auto& [handle, session] : sessions) {

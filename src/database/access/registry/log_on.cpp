@@ -77,15 +77,33 @@ bool logOnCorrected(std::string_view driverName, DBServerLogOn& logOn, const DBG
   return true;
 }
 
+// Whose session serves who brings no password, if he has none himself.
+constexpr DBLogOnMatch kLooseMatches[] = {DBLogOnMatch::UserOnAnyHost, DBLogOnMatch::Database,
+                                          DBLogOnMatch::DatabaseOnAnyHost};
+
+bool isAllowed(DBLogOnMatch match) {
+  return DBComparesUsers(match) || !matchLogOnInfo;
+}
+
 // Nobody brings the password of a session that a client has opened. When its server was away and nobody was
 // asked, the log-on goes on with it.
 void takeUpLostSession(std::string_view driverName, const DBServerLogOn& logOn,
                        const DBSessionRequest& wanted, DBSessionAnswer& answer) {
   const DBGlobalBuffer* connectBuffer = wanted.connectBuffer.get();
   answer.session = DBRegistry().TakeUpLostSession(driverName, logOn, DBLogOnMatch::User, connectBuffer);
-  if (answer.session || wanted.strict || matchLogOnInfo) return;
-  answer.session = DBRegistry().TakeUpLostSession(driverName, logOn, DBLogOnMatch::Database, connectBuffer);
-  answer.looselyMatched = answer.session != nullptr;
+  for (const DBLogOnMatch match : kLooseMatches) {
+    if (answer.session || wanted.strict || !isAllowed(match)) return;
+    answer.session = DBRegistry().TakeUpLostSession(driverName, logOn, match, connectBuffer);
+    answer.looselyMatched = answer.session != nullptr;
+  }
+}
+
+// What a connect text has led elsewhere serves only who cannot log on without a password. He is tried once: a
+// server that is away is waited for.
+template <class LogOnHere>
+bool standsIn(DBSession& elsewhere, LogOnHere logOnHere) {
+  if (!elsewhere.standsIn) elsewhere.standsIn = logOnHere() != 0;
+  return elsewhere.standsIn;
 }
 
 void noteCorrection(std::string_view driverName, DBServerLogOn& given,
@@ -135,9 +153,19 @@ ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& log
   if (!answer.session && bringsPassword && wanted.mayCorrect &&
       logOnCorrected(driverName, logOn, connectBuffer, answer))
     return 0;
-  if (!answer.session && !bringsPassword && !wanted.strict && !matchLogOnInfo) {
-    answer.session = DBRegistry().FindSession(driverName, logOn, DBLogOnMatch::Database, connectBuffer);
-    answer.looselyMatched = answer.session != nullptr;
+  if (!answer.session && !bringsPassword && !wanted.strict) {
+    const auto logOnHere = [&] {
+      DBSessionRequest own = wanted;
+      own.strict = true;
+      own.mayPrompt = false;
+      return DBRegistryLogOnSession(driverName, logOn, own, answer);
+    };
+    for (const DBLogOnMatch match : kLooseMatches) {
+      if (answer.session || !isAllowed(match)) break;
+      const auto open = DBRegistry().FindSession(driverName, logOn, match, connectBuffer);
+      if (open && DBServesFromAnyHost(match) && !standsIn(*open, logOnHere)) return 0;
+      answer = {.session = open, .looselyMatched = open != nullptr};
+    }
   }
   answer.reused = answer.session != nullptr;
   if (answer.reused) return 0;
@@ -194,14 +222,12 @@ ErrorCode DBLogOnAnew(DBClientLogOn& client, DBSessionHandle& handle) {
 ErrorCode DBLogOnServerByName(DBClientLogOn& client, DBSessionHandle& handle) {
   if (!holdsPassword(client))
     if (auto open = findOpenSession(client)) {
-      // What a connect text has led elsewhere serves only who cannot log on without a password.
-      // He is tried once: a server that is away is waited for.
-      if (!open->standsIn && leadsElsewhere(*open, client)) {
+      const auto logOnHere = [&] {
         DBClientLogOn own = client;
         own.mayPrompt = false;
-        if (!DBLogOnAnew(own, handle)) return 0;
-        open->standsIn = true;
-      }
+        return DBLogOnAnew(own, handle);
+      };
+      if (leadsElsewhere(*open, client) && !standsIn(*open, logOnHere)) return 0;
       handle = keepSession(*open);
       return 0;
     }

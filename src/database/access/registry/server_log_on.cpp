@@ -42,7 +42,7 @@ void takeOrClear(std::string& stored, std::string_view given) {
 bool DBLogOnTexts::Matches(const DBLogOnTexts& other, DBLogOnMatch match) const {
   if (!logOnPlacesAgree(serverName, other.serverName)) return false;
   if (!logOnPlacesAgree(database, other.database)) return false;
-  return match != DBLogOnMatch::User || logOnNamesAgree(userId, other.userId);
+  return !DBComparesUsers(match) || logOnNamesAgree(userId, other.userId);
 }
 
 void DBServerLogOn::Update(const DBLogOnTexts& given, std::optional<std::string_view> newPassword) {

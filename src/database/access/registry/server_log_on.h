@@ -13,7 +13,16 @@ namespace vr {
 enum class DBLogOnMatch {
   Database,  // The users may differ.
   User,
+  // The same where a connect text may have led the open one to another host, if the wanted one names none.
+  DatabaseOnAnyHost,
+  UserOnAnyHost,
 };
+constexpr bool DBComparesUsers(DBLogOnMatch match) {
+  return match == DBLogOnMatch::User || match == DBLogOnMatch::UserOnAnyHost;
+}
+constexpr bool DBServesFromAnyHost(DBLogOnMatch match) {
+  return match == DBLogOnMatch::DatabaseOnAnyHost || match == DBLogOnMatch::UserOnAnyHost;
+}
 
 // A log-on without its password, as a session knows it.
 struct DBLogOnTexts {

@@ -22,6 +22,16 @@ std::string_view connectTextOf(const DBConnectionTexts& texts) {
   return texts.connectBuffer ? texts.connectBuffer->Text() : std::string_view();
 }
 
+// The connect text's value counts, or else that of the data source.
+bool sameHostValue(std::string_view key, const DBConnectionTexts& a, const DBConnectionTexts& b) {
+  const std::string first = DBEffectiveConnectValue(key, connectTextOf(a)),
+                    second = DBEffectiveConnectValue(key, connectTextOf(b));
+  const auto inForce = [&](const std::string& value, const DBConnectionTexts& texts) {
+    return value.empty() ? DBDataSourceValue(texts.logOn.serverName, key).value_or("") : value;
+  };
+  return equalNames(first, second) || equalNames(inForce(first, a), inForce(second, b));
+}
+
 // How much encryption a mode demands. Without one, the data source's counts. What is misspelt may be meant as
 // the strictest.
 size_t demandOf(std::string mode, const std::string& dataSource) {
@@ -115,24 +125,27 @@ ErrorCode DBSession::LogOff() {
   return 0;
 }
 
-bool DBConnectionServes(const DBConnectionTexts& open, const DBConnectionTexts& wanted, DBLogOnMatch match) {
+bool DBLeadsThere(const DBConnectionTexts& open, const DBConnectionTexts& wanted, DBLogOnMatch match) {
   // Who names no host means that of the data source, and no other to which a connect text has led.
-  for (std::string_view key : {"driver", "server", "port"})
-    if (!equalNames(DBEffectiveConnectValue(key, connectTextOf(open)),
-                    DBEffectiveConnectValue(key, connectTextOf(wanted))))
-      return false;
+  for (std::string_view key : {"driver", "server", "port"}) {
+    const bool isNamed = !DBEffectiveConnectValue(key, connectTextOf(wanted)).empty();
+    if ((isNamed || !DBServesFromAnyHost(match)) && !sameHostValue(key, open, wanted)) return false;
+  }
   const DBLogOnTexts now = completedLogOn(open), then = completedLogOn(wanted);
   // A server may have both "shop" and "Shop".
   const bool isSameDatabase =
       sameStoredPath(DBWithoutOuterSpace(now.database), DBWithoutOuterSpace(then.database));
-  return isSameDatabase && then.Matches(now, match) && encryptionServes(open, wanted);
+  return isSameDatabase && then.Matches(now, match);
+}
+
+bool DBConnectionServes(const DBConnectionTexts& open, const DBConnectionTexts& wanted, DBLogOnMatch match) {
+  return DBLeadsThere(open, wanted, match) && encryptionServes(open, wanted);
 }
 
 bool DBSameConnection(const DBConnectionTexts& a, const DBConnectionTexts& b, DBLogOnMatch match) {
   // A server may also have both "ann" and "Ann" as its users.
-  const bool isSameUser =
-      match == DBLogOnMatch::Database ||
-      DBWithoutOuterSpace(completedLogOn(a).userId) == DBWithoutOuterSpace(completedLogOn(b).userId);
+  const bool isSameUser = !DBComparesUsers(match) || DBWithoutOuterSpace(completedLogOn(a).userId) ==
+                                                         DBWithoutOuterSpace(completedLogOn(b).userId);
   return isSameUser && DBConnectionServes(a, b, match) && DBConnectionServes(b, a, match);
 }
 

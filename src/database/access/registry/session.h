@@ -42,7 +42,7 @@ struct DBSession {
   std::shared_ptr<DBGlobalBuffer> connectBuffer;  // may be null
   DBSessionHandle handle = kNoSession;            // given by the registry
   bool keep = false;      // A client logged on by itself: the session outlives the reports that use it.
-  bool standsIn = false;  // Who names no connect text could not log on without a password, and shares it.
+  bool standsIn = false;  // Who names no host could not log on without a password, and shares it.
   std::vector<std::shared_ptr<const DBCorrectedLogOn>> corrections;  // See corrected_log_on.h.
 
  private:
@@ -56,8 +56,9 @@ struct DBConnectionTexts {
   const DBLogOnTexts& logOn;
   const DBGlobalBuffer* connectBuffer;  // may be null
 };
-// Whether the connection that `open` describes is what `wanted` asks for: it leads to the same host and
-// database, and encrypts as much, or more.
+// Whether `open` leads to the host and database that `wanted` asks for, however encrypted.
+bool DBLeadsThere(const DBConnectionTexts& open, const DBConnectionTexts& wanted, DBLogOnMatch);
+// Whether it also encrypts as much, or more.
 bool DBConnectionServes(const DBConnectionTexts& open, const DBConnectionTexts& wanted, DBLogOnMatch);
 // Whether each of them serves whoever asks for the other.
 bool DBSameConnection(const DBConnectionTexts&, const DBConnectionTexts&, DBLogOnMatch);

@@ -251,20 +251,57 @@ TEST_CASE_FIXTURE(LogOnTest,
   }
 }
 
-TEST_CASE_FIXTURE(LogOnTest, "A table that names no host never reads one to which a connect text has led") {
-  for (const char* elsewhere : {"Server=elsewhere", "Port=5433", "Driver=Other"})
+TEST_CASE_FIXTURE(LogOnTest, "Only who needs a password, and has none, is read on a host to which a log-on has led") {
+  const auto textOf = [](const DBTableRecord& read) {
+    return std::string(read.connectBuffer ? read.connectBuffer->Text() : "");
+  };
+  report.prepareDone = false;
+  for (const std::string elsewhere : {"Server=elsewhere", "Port=5433", "Driver=Other"})
     for (const std::string password : {"secret", ""}) {
-      CAPTURE(std::string(elsewhere));
+      CAPTURE(elsewhere);
       CAPTURE(password);
       REQUIRE(clientLogOn(logOnOf("Shop", "Ann"), elsewhere) == 0);
-      table.logOn = logOnOf("Shop", "Ann", password);
-      report.prepareDone = false;
-      CHECK(DBOpenTableSession(report, table) == (password.empty() ? error::serverNotOpened : ErrorCode()));
+      const int before = server.logOns;
+      for (int attempt = 0; attempt < 2; ++attempt) {
+        table.logOn = logOnOf("Shop", "Ann", password);
+        table.connectBuffer = nullptr;
+        REQUIRE(DBOpenTableSession(report, table) == 0);
+        CHECK(textOf(table) == (password.empty() ? elsewhere : ""));
+      }
+      CHECK(server.logOns - before == 1);  // A server that is away would be waited for each time.
+
+      // It comes back with its server.
+      if (password.empty()) {
+        DBDropLostSession(table.session);
+        table.connectBuffer = nullptr;
+        CHECK(DBOpenTableSession(report, table) == 0);
+        CHECK(textOf(table) == elsewhere);
+      }
+
+      // So is another user, who would share the data source's own as well.
+      if (password.empty()) {
+        table.logOn = logOnOf("Shop", "Bob", "");
+        table.connectBuffer = nullptr;
+        CHECK(DBOpenTableSession(report, table) == 0);
+        CHECK(textOf(table) == elsewhere);
+        table.logOn = logOnOf("Shop", "Ann", "");
+      }
+
+      // The same log-on on its own host comes first.
       REQUIRE(clientLogOn(logOnOf("Shop", "Ann")) == 0);
+      table.connectBuffer = nullptr;
       CHECK(DBOpenTableSession(report, table) == 0);
-      CHECK_FALSE(table.connectBuffer);
+      CHECK(textOf(table) == "");
       CHECK(DBReleaseThreadSessions({.kept = true, .used = true}) == 0);
     }
+}
+
+TEST_CASE_FIXTURE(LogOnTest, "A report that names a data source and another host reads each table on its own") {
+  report.prepareDone = false;
+  table.connectBuffer = std::make_shared<DBGlobalBuffer>(DBGlobalBuffer::OfText("Server=elsewhere"));
+  DBTableRecord& own = report.Append(serverTableOf("Items", logOnOf("Shop", "Ann", "")));
+  REQUIRE(DBOpenTableSession(report, table) == 0);
+  CHECK(DBOpenTableSession(report, own) == error::serverNotOpened);
 }
 
 TEST_CASE_FIXTURE(LogOnTest, "Only tables that are read from the same place move together") {
