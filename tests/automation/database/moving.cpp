@@ -203,6 +203,27 @@ TEST_CASE("A table that moves to the database which its log-on named leaves that
   }
 }
 
+// As programs do that only bring the password.
+TEST_CASE("A table that is given its own log-on anew stays in the database of its connect text") {
+  const SampleDatabase one(BackEnd::Postgres, "CREATE TABLE t(k text); INSERT INTO t VALUES ('one')"),
+      two(BackEnd::Postgres, "CREATE TABLE t(k text); INSERT INTO t VALUES ('two')");
+  const TestFolder folder;
+  const client::Application application = client::Application::create();
+  {
+    const client::Report report = application.NewReport();
+    report.Database().Tables().Add("t", {}, "Database=" + two.postgres().name(), {}, "x2sodbc.dll",
+                                   one.server(), {}, one.postgres().name(), kPostgresUser, kPostgresPassword);
+    report.Save(folder / "t.rpt");
+  }
+  const client::Report opened = application.OpenReport(folder / "t.rpt");
+  for (int attempt = 0; attempt < 2; ++attempt) {
+    const client::DatabaseTable table = opened.Database().Tables()[1];
+    table.SetLogOnInfo(table.LogOnServerName(), table.LogOnDatabaseName(), table.LogOnUserID(),
+                       kPostgresPassword);
+    CHECK(rowsOf(documentOf(opened.get()), {"t.k"}) == TextRows{{"two"}});
+  }
+}
+
 TEST_CASE(
     "A report from a file that names two users is read as both, or as the one who has logged on for them") {
   const SampleDatabase server(

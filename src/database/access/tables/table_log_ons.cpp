@@ -25,6 +25,11 @@ bool leavesServer(const DBTableRecord& table, const DBServerLogOn& before) {
                                                                       DBLogOnMatch::User);
 }
 
+// A table is read from the database that its connect text names, whatever its log-on does.
+std::string databaseOfConnectText(const DBTableRecord& table) {
+  return table.connectBuffer ? DBEffectiveConnectValue("database", table.connectBuffer->Text()) : "";
+}
+
 // A connect text wins over the log-on, and so would lead to the old database still.
 void followLogOnChange(DBTableRecord& table, const DBServerLogOn& before) {
   const DBServerLogOn& now = *table.logOn;
@@ -67,9 +72,8 @@ ErrorCode applyServerLogOn(DBTableRecord& table, DBServerLogOn given) {
   if (!table.logOn) table.logOn.emplace();
   if (auto e = completeServerType(table, given)) return e;
   const std::string connectText(table.connectBuffer ? table.connectBuffer->Text() : "");
-  const std::string ofConnectText = DBEffectiveConnectValue("database", connectText);
+  const std::string ofConnectText = databaseOfConnectText(table);
   DBServerLogOn before = *table.logOn;
-  // The table was read from the database of its connect text, whatever its log-on named.
   if (!ofConnectText.empty() && !given.database.empty()) before.database = ofConnectText;
   table.logOn->Update(given, given.password);
   // The log-on of a command repeats the database of its text, which is left behind with the server.
@@ -210,6 +214,7 @@ ErrorCode DBDefTableLogOnInfo(const DBOpenedDatabase& database, size_t place, DB
     DBTableRecord* table = nullptr;
     if (auto e = DBDefTableAt(database, place, table)) return e;
     logOn = table->logOn.value_or(DBServerLogOn());
+    if (std::string named = databaseOfConnectText(*table); !named.empty()) logOn.database = std::move(named);
   }
   return 0;
 }

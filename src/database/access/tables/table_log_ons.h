@@ -14,7 +14,8 @@ struct DBTableDriverNames {
 // DBDefGetTableDriverAndServer.
 ErrorCode DBDefGetTableDriverNames(const DBOpenedDatabase&, size_t table, DBTableDriverNames&);
 
-// The log-on is empty for a table without one. Also: DBDefGetTableLogOnInfo.
+// The log-on is empty for a table without one. Its database is that from which the table is read, also where
+// a connect text names it. Also: DBDefGetTableLogOnInfo.
 ErrorCode DBDefTableLogOnInfo(const DBOpenedDatabase&, size_t table, DBServerLogOn&);
 
 struct DBLogOnChange {
