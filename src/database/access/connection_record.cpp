@@ -121,8 +121,7 @@ std::vector<size_t> DBFindServerTables(const DBConnectionRecord& connection, std
   for (size_t i = 0; i < connection.Tables().size(); ++i) {
     const DBTableRecord& table = *connection.Tables()[i];
     if (!table.isServerTable || !table.logOn || !DBDriverNamesMatch(table.driverName, driverName)) continue;
-    if (DBSameConnection({*table.logOn, table.connectBuffer.get()}, {logOn, connectBuffer},
-                         DBLogOnMatch::User))
+    if (DBLeadsThere({*table.logOn, table.connectBuffer.get()}, {logOn, connectBuffer}, DBLogOnMatch::User))
       positions.push_back(i);
   }
   return positions;

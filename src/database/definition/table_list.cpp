@@ -32,12 +32,12 @@ DBTableEntry entryOfTable(const DBTableRecord& table) {
 
 bool isOnServerOf(const DBTableRecord& table, const DBTableEntry& entry) {
   return table.isServerTable && table.logOn && DBDriverNamesMatch(table.driverName, entry.driverName) &&
-         DBSameConnection({*table.logOn, table.connectBuffer.get()}, {entry.logOn, entry.connectBuffer.get()},
-                          DBLogOnMatch::User);
+         DBLeadsThere({*table.logOn, table.connectBuffer.get()}, {entry.logOn, entry.connectBuffer.get()},
+                      DBLogOnMatch::User);
 }
 
 void takeServerOf(DBTableRecord& table, const DBTableEntry& entry) {
-  table.logOn = DBServerLogOn{entry.logOn};
+  if (!isOnServerOf(table, entry)) table.logOn = DBServerLogOn{entry.logOn};
   table.driverName = entry.driverName;
   table.connectBuffer = entry.connectBuffer;
   table.session = kNoSession;
@@ -58,7 +58,9 @@ void moveServerTable(DBTableRecord& table, const DBTableList& list) {
     }
     if (!chosen && !isOnServerOf(table, *node.current)) chosen = &node;
   }
-  if (chosen && !isOnServerOf(table, *chosen->current)) takeServerOf(table, *chosen->current);
+  if (chosen && (!isOnServerOf(table, *chosen->current) ||
+                 chosen->current->connectBuffer != chosen->stored->connectBuffer))
+    takeServerOf(table, *chosen->current);
 }
 
 void moveFileTable(DBTableRecord& table, const DBTableList& list) {

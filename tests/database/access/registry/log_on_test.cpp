@@ -251,7 +251,8 @@ TEST_CASE_FIXTURE(LogOnTest,
   }
 }
 
-TEST_CASE_FIXTURE(LogOnTest, "Only who needs a password, and has none, is read on a host to which a log-on has led") {
+TEST_CASE_FIXTURE(LogOnTest,
+                  "Only who needs a password, and has none, is read on a host to which a log-on has led") {
   const auto textOf = [](const DBTableRecord& read) {
     return std::string(read.connectBuffer ? read.connectBuffer->Text() : "");
   };
@@ -296,7 +297,8 @@ TEST_CASE_FIXTURE(LogOnTest, "Only who needs a password, and has none, is read o
     }
 }
 
-TEST_CASE_FIXTURE(LogOnTest, "A report that names a data source and another host reads each table on its own") {
+TEST_CASE_FIXTURE(LogOnTest,
+                  "A report that names a data source and another host reads each table on its own") {
   report.prepareDone = false;
   table.connectBuffer = std::make_shared<DBGlobalBuffer>(DBGlobalBuffer::OfText("Server=elsewhere"));
   DBTableRecord& own = report.Append(serverTableOf("Items", logOnOf("Shop", "Ann", "")));
@@ -309,6 +311,8 @@ TEST_CASE_FIXTURE(LogOnTest, "Only tables that are read from the same place move
     const char *user, *connectText;
     bool moves;
   } cases[] = {{"Ann", "", true},
+               {"ann", "", true},
+               {"Ann", "SSLMode=require", true},
                {"Ann", "Database=Shop", true},
                {"Ann", "Database=Archive", false},
                {"Ann", "Server=elsewhere", false},
@@ -543,6 +547,18 @@ TEST_CASE_FIXTURE(LogOnTest,
   CHECK(userOfRun(wrong) == "Ann");
   table.logOn.reset();
   CHECK(userOfRun(wrong) == "refused");
+}
+
+TEST_CASE_FIXTURE(LogOnTest, "Who names the host of the data source is where he is who names none") {
+  const std::string dataSource = "Software\\ODBC\\ODBC.INI\\Main";
+  setRegistryValue(HKEY_CURRENT_USER, dataSource, "Server", std::string("db.example.org"));
+  for (const auto& [host, isSame] : {std::pair("DB.example.org", true), {"test.example.org", false}}) {
+    REQUIRE(clientLogOn(logOnOf("Shop", "Ann"), "Server=" + std::string(host)) == 0);
+    const auto open = DBRegistry().FindSession("xqstest", logOnOf("Shop", "Ann"), DBLogOnMatch::User);
+    CHECK((open != nullptr) == isSame);
+    CHECK(DBLogOffServerByName("xqstest", logOnOf("Shop", "Ann")) == 0);
+  }
+  removeRegistryKey(HKEY_CURRENT_USER, dataSource);
 }
 
 TEST_CASE_FIXTURE(LogOnTest, "A session without encryption never serves who demands it") {

@@ -165,6 +165,8 @@ TEST_CASE_FIXTURE(Shop, "New locations are passed on to another report") {
     SqliteDatabase(folder / "archive.db")
         .execute("CREATE TABLE notes(line varchar(9)); INSERT INTO notes VALUES ('archived')");
     other.addServerTable(sqliteLogOn(folder / "here/shop.db"), "notes");
+    other.database().GetOpenedDatabase().Connection().Tables().back()->connectBuffer =
+        std::make_shared<DBGlobalBuffer>(DBGlobalBuffer::OfText("SSLMode=require"));
     other.addServerTable(sqliteLogOn(folder / "here/shop.db"), "notes", "led_elsewhere");
     DBTableRecord& archived = *other.database().GetOpenedDatabase().Connection().Tables().back();
     archived.connectBuffer =
