@@ -187,7 +187,10 @@ ErrorCode RDSummaryFieldDefinition::ResolveLocation() {
     percentageBaseGroup_ = locationNumber_ = 0;
   }
   setAreaPair(pairOfGroup(locationNumber_));
-  return pair_ ? rebuildPercentage() : 0;
+  if (pair_)
+    if (auto e = rebuildPercentage()) return e;
+  if (wasOnlyForRuns_) countOperands(CountedAs::Hold);  // The report may need it no more, nor its table.
+  return 0;
 }
 
 RDAreaPair* RDSummaryFieldDefinition::pairOfGroup(int32_t number) const {

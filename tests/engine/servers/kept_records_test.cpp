@@ -71,8 +71,8 @@ struct KeptGoods : LinkedReport {
     must(document().GetPrintExportJob(job));
     return job->Refresh(IReport::iid, [] {}) == S_OK;
   }
-  std::string save(FileFormat format, bool withTotals = true) {
-    document().SetSaveDataWithReport(true);
+  std::string save(FileFormat format, bool withTotals = true, bool withData = true) {
+    document().SetSaveDataWithReport(withData);
     document().SetSecondSavedDataFlag(withTotals);
     must(document().SaveToFile(folder / "kept.rpt", true, format));
     return folder / "kept.rpt";
@@ -388,26 +388,38 @@ TEST_CASE("Records need no table to which only a former selection has joined the
 }
 
 TEST_CASE("Groups of a server are formed without a linked table once no total needs it") {
-  for (const uint16_t totalled : {0, 1}) {
-    CAPTURE(totalled);
-    const SampleDatabase shop(BackEnd::Sqlite, R"(
-      CREATE TABLE goods(id int, shelf int);
-      CREATE TABLE shelves(number int, height int);
-      INSERT INTO goods VALUES (1, 20), (2, 10), (3, 40);
-      INSERT INTO shelves VALUES (10, 1), (20, 2);)");
-    KeptGoods report(shop);
-    addTable(report.tables, shop, "shelves");
-    report.tables.link({"goods.shelf", "shelves.number"});
-    report.definition().SetPerformGroupingOnServer(true);
-    report.hideDetails(true);
-    RDSection& footer = report.footer(totalled);
-    report.show(report.summary(report.field("shelves.height"), totalled, vrSTMaximum), &footer);
-    RDFieldDefinition& shelf = report.field("goods.shelf");
-    CHECK(report.LinkedReport::read({&shelf}) == "1000 | 2000 ");
-    must(RemoveObject(report.definition(), *footer.GetObjects()[0]));
-    report.document().SetModified(true);
-    CHECK(report.LinkedReport::read({&shelf}) == "1000 | 2000 | 4000 ");
-  }
+  enum Moment { AtOnce, OpenedWithData, OpenedWithoutData };
+  for (const uint16_t totalled : {0, 1})
+    for (const Moment moment : {AtOnce, OpenedWithData, OpenedWithoutData})
+      for (const bool isSeen : {true, false}) {
+        CAPTURE(totalled);
+        CAPTURE(int(moment));
+        CAPTURE(isSeen);  // between the opening and the edit
+        const SampleDatabase shop(BackEnd::Sqlite, R"(
+          CREATE TABLE goods(id int, shelf int);
+          CREATE TABLE shelves(number int, height int);
+          INSERT INTO goods VALUES (1, 20), (2, 10), (3, 40);
+          INSERT INTO shelves VALUES (10, 1), (20, 2);)");
+        KeptGoods report(shop);
+        addTable(report.tables, shop, "shelves");
+        report.tables.link({"goods.shelf", "shelves.number"});
+        report.definition().SetPerformGroupingOnServer(true);
+        report.hideDetails(true);
+        report.show(report.summary(report.field("shelves.height"), totalled, vrSTMaximum),
+                    &report.footer(totalled));
+        const auto groupsOf = [](KeptGoods& shown) {
+          return shown.LinkedReport::read({&shown.field("goods.shelf")});
+        };
+        CHECK(groupsOf(report) == "1000 | 2000 ");
+        std::optional<KeptGoods> opened;
+        if (moment != AtOnce)
+          opened.emplace(report.save(FileFormat::Current, /*withTotals=*/true, moment == OpenedWithData));
+        KeptGoods& edited = opened ? *opened : report;
+        if (isSeen) CHECK(groupsOf(edited) == "1000 | 2000 ");
+        must(RemoveObject(edited.definition(), *edited.footer(totalled).GetObjects()[0]));
+        edited.document().SetModified(true);
+        CHECK(groupsOf(edited) == "1000 | 2000 | 4000 ");
+      }
 }
 
 TEST_CASE("Groups of the server that were saved keep all totals when one turns its order") {
