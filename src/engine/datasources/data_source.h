@@ -151,6 +151,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   // ---- former_records.cpp
   struct FormerRecords;
   bool lacksSelected(const std::optional<ReadingSelection>& readBy) const;
+  std::optional<ReadingSelection> selectionToStore() const;
   void setRecordsAside();
   void takeFormerRecords(const AnalysisRequest&);  // Does nothing while they lack something.
   bool takeFormerOrder();

@@ -23,6 +23,16 @@ bool DSDataSource::lacksSelected(const std::optional<ReadingSelection>& readBy) 
   return readBy && !readBy->Includes(reportAnalysis().GetSelection(GetParameters()));
 }
 
+// By what the records were read, if they lack some that the report selects now. Else whoever opens the file
+// would take them for all that it selects.
+std::optional<ReadingSelection> DSDataSource::selectionToStore() const {
+  std::optional<ReadingSelection> readBy = selection_;
+  if (readBy) readBy->servesAny = false;
+  if (!lacksSelected(readBy)) return {};
+  if (copied_) readBy->texts = std::make_shared<std::optional<SelectionTexts>>();  // The copy has fewer.
+  return readBy;
+}
+
 void DSDataSource::OnDatabaseRead() {
   if (former_ && former_->selection) former_->selection->servesAny = false;
   if (!selection_ || !std::exchange(selection_->servesAny, false)) return;

@@ -35,6 +35,20 @@ ErrorCode transferConstantsStream(FieldSink& sink, SourceState& source) {
   return TransferValue(sink, source.constants.where.id, As::DWord);
 }
 
+// An empty text, which no selection has, stands for all that only the records can tell.
+ErrorCode transferSelection(FieldSink& sink, SourceState& source) {
+  if (sink.IsStoring() && !source.readBy) return 0;
+  ReadingSelection readBy = source.readBy.value_or(ReadingSelection());
+  SelectionTexts texts = readBy.texts && *readBy.texts ? **readBy.texts : SelectionTexts{""};
+  if (auto e = TransferValue(sink, readBy.comparesLetterCase, As::Short)) return e;
+  if (auto e = TransferList(sink, texts, As::DWord, [&](std::string& text) { return sink.Text(text); }))
+    return e;
+  std::ranges::sort(texts);
+  readBy.texts = std::make_shared<std::optional<SelectionTexts>>(std::move(texts));
+  source.readBy = std::move(readBy);
+  return 0;
+}
+
 using S = SourceState;
 constexpr Step<S> kSourceSteps[] = {
     field<&S::beforeReadingColumns>(As::Word),
@@ -61,6 +75,7 @@ constexpr Step<S> kSourceSteps[] = {
     field<&S::hasVariables>(As::Short),
     call<transferRange<&S::totals>>({.group = 1}),
     call<transferRange<&S::constants>>({.group = 2}),
+    call<transferSelection>({.group = 3}),
 };
 
 ErrorCode takePiece(StoredPiece& piece, PiecePlace place) {
@@ -212,6 +227,7 @@ ErrorCode DSDataSource::SaveTSLV(QMTSLVStream& stream) {
     if (auto e = saved_->ResetFormulaRecords(layout_.whileReadingLength)) return sourceFailure(e);
   SourceState stored{layout_,      state_.passed,          dataDateTime_.day, dataDateTime_.seconds,
                      savesRecords, state_.formulasComplete};
+  if (savesRecords) stored.readBy = selectionToStore();
   if (auto e = file_.SaveConstants(*scope, layout_, *beforeReading_, stored.constants))
     return sourceFailure(e);
   if (auto e = saveTotals(*scope, stored.totals)) return sourceFailure(e);
@@ -261,6 +277,7 @@ ErrorCode DSDataSource::takeState(const SourceState& stored) {
       stored.totalsVersion == SourceState::kTotalsVersion && stored == reportAnalysis().GetLayout();
   layout_ = stored;
   dataDateTime_ = {stored.dataDate, stored.dataTime};
+  selection_ = stored.readBy;
   state_ = {.holdsRecords = stored.holdsRecords,
             .formulasComplete = stored.formulasComplete,
             .indexComplete = stored.indexComplete,
@@ -316,7 +333,7 @@ ErrorCode DSDataSource::LoadTSLV(QMTSLVStream& stream, bool hasAlerts) {
 void DSDataSource::finishLoading() {
   if (state_.holdsRecords) {
     columns_ = reportAnalysis().GetColumns();
-    selection_ = reportAnalysis().GetSelection(GetParameters());
+    if (!selection_) selection_ = reportAnalysis().GetSelection(GetParameters());
     selection_->servesAny = true;
   }
   // A save has found them without what the report needs, and nobody has selected them.

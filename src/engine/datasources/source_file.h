@@ -3,7 +3,9 @@
 //   54   43 { base part 66, layout 11 x 2, records that passed 4, 0 2, date and time of the data 4 each,
 //             has records 2, all are read 2, has totals 2, stream of the constants 4,
 //             with totals: their stream 4, 1281 2;  index is complete 2, has variables 2,
-//             start and length 4 each of: the totals, the constants }
+//             start and length 4 each of: the totals, the constants;
+//             where the report selects records that these lack: the selection by which they were read, as
+//             whether it compares letter case 2, the count of its texts 4, and these }
 //   its parameters   its saved records, or the parameters of the data source whose records it shows
 //   [variables]   its view   47
 //
@@ -14,6 +16,7 @@
 //   TotallerStream          see engine/totals/spill
 #pragma once
 #include "engine/analysis/layout_numbers.h"
+#include "engine/analysis/reading_selection.h"
 #include "framework/base/date.h"
 #include "report/saved/stored_piece.h"
 
@@ -36,6 +39,7 @@ struct SourceState : LayoutNumbers {
        hasVariables = false;
   PiecePlace constants{.isPrivate = true}, totals{.isPrivate = true};  // until their places are read
   uint16_t totalsVersion = kTotalsVersion;
+  std::optional<ReadingSelection> readBy;
 };
 
 struct SourceFile {

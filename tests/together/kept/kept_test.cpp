@@ -678,6 +678,55 @@ TEST_CASE("An opened report that has read its database finds all records of anot
   }
 }
 
+TEST_CASE("A file tells for which selection it has all records, also where its report selects more") {
+  const Application application = Application::create();
+  const StockDatabase stock;
+  const TestFolder folder;
+  const std::string path = folder / "kept.rpt", more = kSelections[7],
+                    fewer = more + " and {goods.shelf} > 5";
+  for (const bool areGroups : {false, true}) {
+    const StockDesign design{
+        .selection = 7, .least = 1, .hidesDetails = areGroups, .serverGroups = areGroups};
+    const StockReport selecting(application, stock.server(), design);
+    const std::string pagesOfMore = selecting.pages();
+    selecting.report.setRecordSelectionFormula(fewer);
+    const std::string pagesOfFewer = selecting.pages();
+    for (const bool isOpened : {false, true}) {
+      CAPTURE(areGroups);
+      CAPTURE(isOpened);
+      StockReport shown(application, stock.server(), design);
+      shown.report.setRecordSelectionFormula(fewer);
+      shown.pages();
+      const auto reopen = [&] {
+        shown.report.Save(path);
+        shown.report = {};  // It holds the file.
+        shown.report = application.OpenReport(path);
+      };
+      if (isOpened) reopen();
+      stock.setAway(true);
+      shown.report.setRecordSelectionFormula(more);
+      reopen();
+      CHECK(shown.pages() == pagesOfFewer);  // All that there is.
+      reopen();
+      stock.setAway(false);
+      giveLeast(shown.report, 0);
+      shown.pages();  // It reads the database.
+      giveLeast(shown.report, 1);
+      CHECK(shown.pages() == pagesOfMore);
+
+      const StockReport again(application.OpenReport(path));
+      giveLeast(again.report, 0);
+      again.pages();
+      stock.setAway(true);
+      giveLeast(again.report, 1);
+      again.report.setRecordSelectionFormula(fewer);
+      CHECK(again.pages() == pagesOfFewer);
+      stock.setAway(false);
+    }
+  }
+  DialogScript::failures();  // The driver's own messages.
+}
+
 TEST_CASE("Without its database, an opened report keeps its records whatever fails one after another") {
   const Application application = Application::create();
   const StockDatabase stock;
