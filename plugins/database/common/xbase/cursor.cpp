@@ -35,6 +35,7 @@ Cursor::Field Cursor::fieldAt(const FieldDescription& description, uint16_t offs
   Field field{FieldReader(table_, description.name, description.type, length), offset,
               uint32_t(memos_.size())};
   if (field.reader.isMemo()) memos_.push_back(field.reader);
+  if (field.reader.column().isInMemoFile()) table_.expectMemos();
   return field;
 }
 

@@ -21,16 +21,13 @@ DriverCode codeOfOpenFailure(int cause) {
 SourceFile::SourceFile(const std::string& path) : path_(path) {
   try {
     file_ = std::make_unique<CFile>(path, CFile::modeRead | CFile::shareDenyNone);
-    size_ = file_->GetLength();
   } catch (const CFileException& failure) {
     throw Failure(codeOfOpenFailure(failure.cause), textId::xbaseCannotOpen, {path});
   }
 }
 
 SourceFile::SourceFile(std::string name, std::string bytes)
-    : path_(std::move(name)),
-      file_(std::make_unique<CMemFile>(std::move(bytes))),
-      size_(file_->GetLength()) {}
+    : path_(std::move(name)), file_(std::make_unique<CMemFile>(std::move(bytes))) {}
 
 std::optional<SourceFile> SourceFile::beside(const std::string& tablePath, std::string_view extension) {
   const std::string folder = folderOf(tablePath);
@@ -39,6 +36,14 @@ std::optional<SourceFile> SourceFile::beside(const std::string& tablePath, std::
   for (const std::string& other : filesIn(folder.empty() ? "." : folder, "*" + std::string(extension)))
     if (equalNames(other, name)) return SourceFile(folder + other);
   return {};
+}
+
+uint64_t SourceFile::size() const {
+  try {
+    return file_->GetLength();
+  } catch (const CFileException&) {
+    throw Failure(DriverCode::Failed, textId::xbaseCannotRead, {path_});
+  }
 }
 
 void SourceFile::read(uint64_t offset, char* to, size_t count) {
@@ -56,14 +61,16 @@ void SourceFile::read(uint64_t offset, char* to, size_t count) {
 }
 
 std::string SourceFile::read(uint64_t offset, size_t count) {
-  if (offset > size_ || count > size_ - offset) failAsDamaged();
+  const uint64_t end = size();
+  if (offset > end || count > end - offset) failAsDamaged();
   std::string bytes(count, 0);
   read(offset, bytes.data(), count);
   return bytes;
 }
 
 std::string SourceFile::readUpTo(uint64_t offset, size_t count) {
-  return offset < size_ ? read(offset, std::min<uint64_t>(count, size_ - offset)) : std::string();
+  const uint64_t end = size();
+  return offset < end ? read(offset, std::min<uint64_t>(count, end - offset)) : std::string();
 }
 
 void SourceFile::failAsDamaged() const {

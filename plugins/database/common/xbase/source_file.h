@@ -23,7 +23,7 @@ class SourceFile {
   static std::optional<SourceFile> beside(const std::string& tablePath, std::string_view extension);
 
   const std::string& path() const { return path_; }
-  uint64_t size() const { return size_; }  // As it was when the file was opened.
+  uint64_t size() const;  // as it is now: other programs may have added to the file
 
   // Reads exactly these bytes. A file that does not have them is damaged.
   void read(uint64_t offset, char* to, size_t count);
@@ -36,7 +36,6 @@ class SourceFile {
  private:
   std::string path_;
   std::unique_ptr<CFile> file_;
-  uint64_t size_ = 0;
 };
 
 // The unsigned number at a position of the bytes, which must be there.

@@ -173,12 +173,16 @@ Cell Table::memoCell(const Cell& raw, const Column& column) {
   return column.type == FieldType::Blob ? Cell::blob(memo_) : Cell::text(memoTexts_.decode(memo_, text_));
 }
 
+void Table::expectMemos() {
+  if (memos_ || givenMemos_) return;
+  givenMemos_ = SourceFile::beside(path(), memoFormat() == MemoFormat::FoxPro ? ".fpt" : ".dbt");
+}
+
 MemoFile& Table::memoFile() {
   if (memos_) return *memos_;
-  std::optional<SourceFile> file = std::exchange(givenMemos_, std::nullopt);
-  if (!file) file = SourceFile::beside(path(), memoFormat() == MemoFormat::FoxPro ? ".fpt" : ".dbt");
-  if (!file) throw Failure(DriverCode::FileNotFound, textId::xbaseNoMemoFile, {path()});
-  return memos_.emplace(std::move(*file), memoFormat());
+  expectMemos();
+  if (!givenMemos_) throw Failure(DriverCode::FileNotFound, textId::xbaseNoMemoFile, {path()});
+  return memos_.emplace(*std::exchange(givenMemos_, std::nullopt), memoFormat());
 }
 
 }  // namespace vr::xbase

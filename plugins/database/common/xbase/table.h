@@ -28,7 +28,7 @@ struct TextOptions {
 class Table {
  public:
   // Answers null for a file that is no such table. A table that lacks some of its rows is damaged. Without
-  // `memos`, the memo file is sought beside the table when the first memo is read.
+  // `memos`, the memo file is sought beside the table when memos are expected, or the first one is read.
   static std::unique_ptr<Table> open(SourceFile, TextOptions = {}, std::optional<SourceFile> memos = {});
 
   const std::string& path() const { return file_.path(); }
@@ -51,6 +51,8 @@ class Table {
   }
   // The head may count more rows than were written. Where these end, the file has a mark instead of a row.
   static bool isLive(const char* row) { return *row != '*' && *row != kEndOfRows; }
+  // Opens the memo file, if there is one. Whoever replaces the table's files later does not change its memos.
+  void expectMemos();
   // Keeps all rows in memory if they are few enough, because they will be asked for in any order.
   void expectRandomAccess();
 

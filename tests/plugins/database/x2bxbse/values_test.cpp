@@ -184,6 +184,23 @@ TEST_CASE_FIXTURE(XBaseTest, "A memo's reference differs from row to row, and ou
   CHECK(text == "one");
 }
 
+TEST_CASE_FIXTURE(XBaseTest, "A read keeps its memo file, and finds what others add to it meanwhile") {
+  constexpr size_t kBlock = 512, kRowLength = 1 + 10;
+  writeXBaseTable(path, {"M M", {"one", "two"}});
+  OpenedXBaseTable opened = open();
+  opened.onBegin = [&] {
+    std::string memos = readFile(folder / "t.dbt");
+    const size_t block = memos.size() / kBlock + 1;
+    memos.resize(block * kBlock);
+    writeFile(folder / "t.dbt", memos + "two, and more\x1A\x1A");
+    patch(path, kOnlyColumnValueAt + kRowLength, formatPadded(int(block), /*zeros=*/false, 10));
+    // Then somebody puts new files into the place of both.
+    writeFile(folder / "new", std::string(memos.size() + kBlock, 'x'));
+    std::filesystem::rename(folder / "new", folder / "t.dbt");
+  };
+  CHECK(opened.read() == "one\ntwo, and more\n");
+}
+
 TEST_CASE_FIXTURE(XBaseTest,
                   "A file that is missing, foreign or cut short never looks like the end of the data") {
   OpenedDataFile opened;

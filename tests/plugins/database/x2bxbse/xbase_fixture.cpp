@@ -93,6 +93,7 @@ std::string OpenedXBaseTable::read(const std::vector<RangeDescription>& ranges) 
   std::string records;
   skipped = 0;
   ErrorCode e = driver_.InitDataFileForReading(handle, table, &indexes, ranges);
+  onBegin();
   for (bool got = true; !e && got;) {
     uint32_t passed = 0;
     e = driver_.ReadNextRecurringRecord(handle, buffers, got, passed);

@@ -1,5 +1,7 @@
 // Reads xBase tables through the driver, as the engine does, and shows records as xbaseRowsOf does.
 #pragma once
+#include <functional>
+
 #include "database/drivers/file_driver.h"
 #include "framework/base/date.h"
 #include "framework/base/number_text.h"
@@ -24,6 +26,8 @@ class OpenedXBaseTable {
   vr::TableIndexes indexes;
   vr::DriverHandle handle = 0;  // It stays 0 when the file is not recognised.
   uint32_t skipped = 0;         // By the last read.
+  std::function<void()> onBegin = [] {
+  };  // once a read has begun, before its first record
 
  private:
   vr::RecordBuffers placeFields();
