@@ -78,20 +78,32 @@ class CrossTabFill {
   }
 
  private:
+  // A group within one of those shown.
+  struct Part {
+    const DSGridNode* node;
+    uint32_t time;  // how often its value has come before within the same group
+    std::string name;
+  };
+
   // Series are told apart by the values of their groups, not by their names: two groups that look alike are
-  // two series, and "Oslo" and "OSLO" may be one.
+  // two series, and "Oslo" and "OSLO" may be one. In original order a value may come again within one group;
+  // each time is another series, since only sums and counts could be added up.
   class SeriesOrder {
    public:
-    SeriesOrder() = default;
     SeriesOrder(const RDGroupOptions& options, const RDReportDefinition& report)
         : condition_(uint16_t(options.GetCondition())), text_(report.GetStringCompare()) {}
-    bool operator()(const DSGridNode* a, const DSGridNode* b) const {
-      if (a->isOthers || b->isOthers) return !a->isOthers;
-      const int first = compare(a->values[0].get(), b->values[0].get());
-      return first ? first < 0 : compare(a->values[1].get(), b->values[1].get()) < 0;
+    bool operator()(const DSGridNode* a, const DSGridNode* b) const { return compareNodes(*a, *b) < 0; }
+    bool operator()(const Part* a, const Part* b) const {
+      const int order = compareNodes(*a->node, *b->node);
+      return order ? order < 0 : a->time < b->time;
     }
 
    private:
+    int compareNodes(const DSGridNode& a, const DSGridNode& b) const {
+      if (a.isOthers || b.isOthers) return a.isOthers - b.isOthers;
+      const int first = compare(a.values[0].get(), b.values[0].get());
+      return first ? first : compare(a.values[1].get(), b.values[1].get());
+    }
     int compare(const DSDataValue* a, const DSDataValue* b) const {
       const DSDataValue* known = a ? a : b;
       if (!known || !known->GetField()) return 0;
@@ -100,38 +112,43 @@ class CrossTabFill {
       const FieldType type = known->GetField()->GetValueType();
       return ValueOrder{type, IsMomentType(type) ? condition_ : uint16_t(0), false, text_}(one, other);
     }
-    uint16_t condition_ = 0;
-    StringCompare text_ = nullptr;
+    uint16_t condition_;
+    StringCompare text_;
   };
-  using SeriesPlaces = std::map<const DSGridNode*, size_t, SeriesOrder>;
 
   // Each group holds only some of the series, so their order is made here: texts by their bytes, other values
   // by themselves. Where the cross-tab ranks its groups or keeps an order of its own, the first of each
   // counts.
   ErrorCode addInnerSeries(Axis side) {
-    std::vector<std::pair<std::string, const DSGridNode*>> series;
+    const RDGroupOptions* options = crossTab_.GetGroupOptions(side, kOutermost);
+    if (!options) return 0;
+    const SeriesOrder seriesOrder(*options, *crossTab_.GetGridObject().GetReportDefinition());
+    std::vector<Part> parts;
+    std::map<const DSGridNode*, uint32_t, SeriesOrder> times(seriesOrder);
     if (auto e = forEachNode(side, kOutermost + 1, [&](const DSGridNode& node) {
-          return nameOf(node, series.emplace_back("", &node).first);
+          if (!parts.empty() && parts.back().node->GetParent() != node.GetParent()) times.clear();
+          return nameOf(node, parts.emplace_back(Part{&node, times[&node]++, {}}).name);
         }))
       return e;
-    const RDGroupOptions* options = crossTab_.GetGroupOptions(side, kOutermost);
-    const VRSortDirection order = options ? options->GetSortDirection() : vrOriginalOrder;
+    const VRSortDirection order = options->GetSortDirection();
     if ((order == vrAscendingOrder || order == vrDescendingOrder) && !options->GetTopOrBottomN()) {
       const RDFieldDefinition* field = options->GetConditionField();
       const bool isText = !field || IsStringOrMemoType(field->GetValueType());
-      auto isBefore = [&](const auto& a, const auto& b) {
-        if (isText) return a.first < b.first;
-        const DSDataValue *one = a.second->values[0].get(), *other = b.second->values[0].get();
+      auto isBefore = [&](const Part& a, const Part& b) {
+        if (isText) return a.name < b.name;
+        const DSDataValue *one = a.node->values[0].get(), *other = b.node->values[0].get();
         return other && (!one || one->IsLessValue(*other));
       };
-      std::ranges::stable_sort(series, [&](const auto& a, const auto& b) {
+      std::ranges::stable_sort(parts, [&](const Part& a, const Part& b) {
         return order == vrAscendingOrder ? isBefore(a, b) : isBefore(b, a);
       });
     }
-    if (options)
-      series_ = SeriesPlaces(SeriesOrder(*options, *crossTab_.GetGridObject().GetReportDefinition()));
-    for (const auto& [name, node] : series)
-      if (const auto [place, isNew] = series_.try_emplace(node); isNew) place->second = grid_.AddSeries(name);
+    std::map<const Part*, size_t, SeriesOrder> places(seriesOrder);
+    for (const Part& part : parts) {
+      const auto [place, isNew] = places.try_emplace(&part);
+      if (isNew) place->second = grid_.AddSeries(part.name);
+      series_[part.node] = place->second;
+    }
     return 0;
   }
 
@@ -175,7 +192,7 @@ class CrossTabFill {
   const RDCrossTabDefinition& crossTab_;
   const RDFieldDefinition& summary_;
   DSAnalysisGrid& grid_;
-  SeriesPlaces series_;
+  std::map<const DSGridNode*, size_t> series_;  // of the groups within those shown
 };
 
 // Totals the cross-tab of the whole report from its records. Each group has a cross-tab of its own there,

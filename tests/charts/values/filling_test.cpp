@@ -114,6 +114,15 @@ const Case kCases[] = {
     {"its columns, divided",
      [](auto& r) { insertChart(r.definition(), 0, ofCrossTab(r.definition(), GridLayout::Columns, true)); },
      "SELECT country, city, sum(cents) FROM o GROUP BY 1, 2 ORDER BY 1 COLLATE report, 2"},
+    {"its rows, divided by groups that come again in the order of the records",
+     [](auto& r) {
+       const CrossTabShape shape{
+           {"O.Country", {"O.City", 0, vrOriginalOrder}}, {}, {{"O.Amount", vrSTMaximum}}};
+       insertChart(r.definition(), 0,
+                   std::make_unique<RDCrossTabValueGridDefinition>(
+                       r.definition(), addCrossTab(r.footer(0), shape), 0, GridLayout::Rows, true));
+     },
+     "SELECT country, city, cents FROM o WHERE cents ORDER BY country COLLATE report, id"},
     {"its rows by its columns",
      [](auto& r) {
        insertChart(r.definition(), 0, ofCrossTab(r.definition(), GridLayout::RowsByColumns, true));
