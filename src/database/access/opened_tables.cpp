@@ -78,19 +78,29 @@ ErrorCode addDirectoryTables(DBConnectionRecord& connection, const DBLogOnInfo& 
   return connection.Tables().size() > countBefore ? ErrorCode{} : QMSetError(error::dictionaryIntegrityError);
 }
 
-DBTableRecord* findDirectoryTable(const DBConnectionRecord& connection, const std::string& file) {
-  for (const auto& table : connection.Tables())
-    if (!table->isServerTable && sameStoredPath(table->GetFullPath(), file)) return table.get();
+// Of several tables over one file, a new one.
+DBTableRecord* findDirectoryTable(const DBConnectionRecord& connection, const std::string& file,
+                                  size_t firstNewTable) {
+  const auto& tables = connection.Tables();
+  for (size_t i = 0; i < tables.size(); ++i) {
+    DBTableRecord& table = *tables[(firstNewTable + i) % tables.size()];
+    if (!table.isServerTable && sameStoredPath(table.GetFullPath(), file)) return &table;
+  }
   return DBFindTableRecord(connection, file);
 }
 
 ErrorCode addDirectoryLink(DBConnectionRecord& connection, const DirectoryLink& given,
-                           DBLookupType lookupType) {
-  DBLinkRecord link = {.from = findDirectoryTable(connection, given.fromFile),
-                       .to = findDirectoryTable(connection, given.toFile),
+                           DBLookupType lookupType, size_t firstNewTable) {
+  DBLinkRecord link = {.from = findDirectoryTable(connection, given.fromFile, firstNewTable),
+                       .to = findDirectoryTable(connection, given.toFile, firstNewTable),
                        .lookupType = lookupType,
                        .partialMatch = given.partialMatch};
   if (!link.from || !link.to) return 0;
+  const auto& tables = connection.Tables();
+  const bool isOfNewTable =
+      std::any_of(tables.begin() + ptrdiff_t(firstNewTable), tables.end(),
+                  [&](const auto& table) { return table.get() == link.from || table.get() == link.to; });
+  if (!isOfNewTable) return 0;
   for (const std::string& name : given.fromFields) {
     const std::optional<uint16_t> field = DBFindField(*link.from, name);
     if (!field) return QMSetError(error::notSupported);
@@ -104,10 +114,10 @@ ErrorCode addDirectoryLink(DBConnectionRecord& connection, const DirectoryLink& 
 }
 
 ErrorCode fetchEntryLinks(const DBConnectionRecord& connection, const DBLogOnInfo& directory,
-                          std::vector<DirectoryLink>& links) {
+                          size_t firstNewTable, std::vector<DirectoryLink>& links) {
   DirectoryFile file;
   if (auto e = directory.directoryDriver->FetchDirectoryEntryFileInfo(directory.handle, file)) return e;
-  const DBTableRecord* current = findDirectoryTable(connection, file.path);
+  const DBTableRecord* current = findDirectoryTable(connection, file.path, firstNewTable);
   if (!current) return 0;
 
   std::vector<TableDescription> descriptions;
@@ -178,7 +188,8 @@ ErrorCode DBAddChosenTables(DBConnectionRecord& connection, const DBLogOnInfo& o
   return addProposedTable(connection, DBTableRecordFrom(opened, info));
 }
 
-ErrorCode DBAddDirectoryLinks(DBConnectionRecord& connection, const DBLogOnInfo& directory) {
+ErrorCode DBAddDirectoryLinks(DBConnectionRecord& connection, const DBLogOnInfo& directory,
+                              size_t firstNewTable) {
   if (directory.kind != DBOpenedKind::Directory) return 0;
   DefaultLookupType lookup;
   if (auto e = directory.directoryDriver->DefaultFileLinkLookupType(lookup)) return e;
@@ -189,9 +200,9 @@ ErrorCode DBAddDirectoryLinks(DBConnectionRecord& connection, const DBLogOnInfo&
   if (auto e = DBDirFirstEntry(directory, found)) return e;
   while (found) {
     std::vector<DirectoryLink> links;
-    ErrorCode result = fetchEntryLinks(connection, directory, links);
+    ErrorCode result = fetchEntryLinks(connection, directory, firstNewTable, links);
     for (size_t i = 0; i < links.size() && !result; ++i)
-      result = addDirectoryLink(connection, links[i], DBLookupType(lookup.type));
+      result = addDirectoryLink(connection, links[i], DBLookupType(lookup.type), firstNewTable);
     failure.Note(result);
     if (auto e = DBDirNextEntry(directory, found)) return e;
   }

@@ -59,9 +59,10 @@ DBTableRecord DBTableRecordFrom(const DBLogOnInfo&, const DBOpenedTableInfo&);
 // itself. When no table has been added, the answer is the failure or else error::dictionaryIntegrityError.
 // The new tables are the last of the report's. Also: DBDefOpenDirectoryEntries.
 ErrorCode DBAddChosenTables(DBConnectionRecord&, const DBLogOnInfo&);
-// Adds the links that a directory knows between tables of the report. A link on a field that its table lacks
-// ends the links of that entry, and the answer is error::notSupported.
-ErrorCode DBAddDirectoryLinks(DBConnectionRecord&, const DBLogOnInfo& directory);
+// Adds the links that a directory knows from or to the tables that have just been added, of which the first
+// has the given place; the user may have changed the links of the others. A link on a field that its table
+// lacks ends the links of that entry, and the answer is error::notSupported.
+ErrorCode DBAddDirectoryLinks(DBConnectionRecord&, const DBLogOnInfo& directory, size_t firstNewTable);
 
 // Gives a table without a location the file, fields and indexes that its dictionary has for it. Without a
 // dictionary it answers error::notSupported, and with one that does not open error::databaseFileNotFound.

@@ -172,7 +172,7 @@ TEST_CASE_FIXTURE(OpeningTest, "A directory adds its entries and their links") {
   REQUIRE(DBAddChosenTables(report, opened) == 0);
   REQUIRE(report.Tables().size() == 2);
   CHECK(report.Tables()[1]->databaseFile->path == folder / "shop.dir");
-  CHECK(DBAddDirectoryLinks(report, opened) == 0);
+  CHECK(DBAddDirectoryLinks(report, opened, 0) == 0);
   CHECK(report.links == DBLinkList{{.from = report.Tables()[0].get(),
                                     .fromFields = {1},
                                     .to = report.Tables()[1].get(),
@@ -180,7 +180,7 @@ TEST_CASE_FIXTURE(OpeningTest, "A directory adds its entries and their links") {
                                     .index = 1,
                                     .lookupType = DBLookupType::Series}});
   fromFields[0] = "GONE";
-  CHECK(DBAddDirectoryLinks(report, opened) == error::notSupported);
+  CHECK(DBAddDirectoryLinks(report, opened, 0) == error::notSupported);
 
   current = 0;
   paths[0] = folder / "missing.dbf";

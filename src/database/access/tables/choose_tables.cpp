@@ -57,8 +57,9 @@ ErrorCode addOpenedTables(DBOpenedDatabase& database, const DBLogOnInfo& opened,
     DBTableRecord* made = nullptr;
     return addUnderAlias(connection, DBTableRecordFrom(opened, info), alias, made);
   }
+  const size_t firstNewTable = connection.Tables().size();
   if (auto e = DBAddChosenTables(connection, opened)) return e;
-  return DBAddDirectoryLinks(connection, opened);
+  return DBAddDirectoryLinks(connection, opened, firstNewTable);
 }
 
 ErrorCode addDirectoryEntry(DBOpenedDatabase& database, const DBLogOnInfo& directory,
@@ -69,8 +70,9 @@ ErrorCode addDirectoryEntry(DBOpenedDatabase& database, const DBLogOnInfo& direc
   if (!found) return QMSetError(error::databaseFileNotFound);
   DBLogOnInfo entry;
   if (auto e = DBFetchDirEntryInfo(directory, entry)) return e;
+  const size_t firstNewTable = database.Connection().Tables().size();
   if (auto e = addOpenedTables(database, entry, request.alias)) return e;
-  return DBAddDirectoryLinks(database.Connection(), directory);
+  return DBAddDirectoryLinks(database.Connection(), directory, firstNewTable);
 }
 
 ErrorCode openQuery(DictDocument& document, const std::string& path) {

@@ -406,6 +406,33 @@ TEST_CASE_FIXTURE(DirectoryVerification, "One entry of a directory is added unde
   CHECK(database.Connection().Tables().size() == 1);
 }
 
+TEST_CASE_FIXTURE(DirectoryVerification, "A further entry of a directory brings only the links of its own") {
+  const char* const fromFields[] = {"NAME"};
+  DirFileLink link = {paths[0].c_str(), paths[1].c_str(), 1, fromFields};
+  DirFileLinks links = {1, &link};
+  DEFINE_ENTRY(
+      puppet, directory_entry, FetchDirectoryEntryFileLinks,
+      [&](DriverHandle, const FileLinksRequest*, DirFileLinks** out, DriverMessage) { *out = &links; });
+  DBLinkList& present = database.Connection().links;
+  auto add = [&](const char* name, const char* alias) {
+    return DBChooseTableForAlias(database, {.path = folder / "shop.dir", .tableName = name, .alias = alias});
+  };
+  CHECK(add("orders.dbf", "Orders") == 0);
+  CHECK(present.empty());
+  CHECK(add("people.dbf", "People") == 0);
+  REQUIRE(present.size() == 1);
+
+  present[0].joinType = SQLJoinType::LeftOuter;
+  CHECK(add("people.dbf", "Bosses") == 0);
+  REQUIRE(present.size() == 2);
+  CHECK(present[0].joinType == SQLJoinType::LeftOuter);
+  CHECK(present[1].to->name == "Bosses");
+  present.clear();
+  CHECK(add("orders.dbf", "Returns") == 0);
+  REQUIRE(present.size() == 1);
+  CHECK(present[0].from->name == "Returns");
+}
+
 TEST_CASE_FIXTURE(DirectoryVerification,
                   "Among entries that differ in letter case, the one that is named is taken") {
   paths[0] = writeFileTable("People.dbf");
