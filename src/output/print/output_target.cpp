@@ -61,6 +61,8 @@ ErrorCode PageOutputTarget::withBuilder(QMDrawContext& measuring, Work work) {
   const StartVariables untilDone(document_, *parameters_);
   PFReportFormatter* formatter = nullptr;
   if (auto e = PFReportFormatter::FindOrCreate(*source_, parameters_.get(), formatter)) return e;
+  if (needsAllValues && std::exchange(source_->pagesLackValues, false))
+    formatter->DiscardPages(/*alsoStates=*/true);
   formatter->SetFormatsPagesOnce(formatsPagesOnce);
   source_->needsAllValues = needsAllValues;
   PFPageBuilder builder(*formatter, margins(), measuring);

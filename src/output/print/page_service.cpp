@@ -89,6 +89,7 @@ HRESULT PrintExportJob::GetNumberOfPages(uint32_t& count, const GUID& iid) {
   count = 0;
   return runFor(nullptr, iid,
                 [&](PageOutputTarget& output, QMDrawContext& measuring) {
+                  output.needsAllValues = true;
                   return goToLastPage(output, measuring, count);
                 },
                 {.read = true, .whole = true, .asPrinted = true});

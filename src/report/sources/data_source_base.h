@@ -207,8 +207,12 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   // A user who does not log on to a cube sees pages without its values. A run that needs them all is
   // cancelled.
   bool needsAllValues = false;
+  bool pagesLackValues = false;  // Some were seen so. A run that needs all values makes them anew.
   void OnValuesRefused() {
-    if (needsAllValues) SetCancelled(true, CancelScope::OnlyThis);
+    if (needsAllValues)
+      SetCancelled(true, CancelScope::OnlyThis);
+    else
+      pagesLackValues = true;
   }
 
   // ---- Drilling down. None where there is no group; a failure is error::groupNotFound.

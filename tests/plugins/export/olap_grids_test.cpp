@@ -128,13 +128,11 @@ TEST_CASE("The members of its slices stand above the table, as they do on pages"
   CHECK(target.query("SELECT count(\"2023\") FROM Toys") == TextRows{{"5"}});
 }
 
-TEST_CASE(
-    "Who does not log on to the cube sees pages without its grids, but they are not exported or printed") {
-  for (const bool inSubreport : {false, true}) {
-    CAPTURE(inSubreport);
-    const Star star;
-    const std::string definition = readFile(star.definition), printed = star.folder / "printed.pdf";
-    KeptReport report(3);
+namespace {
+
+// Three records with a grid each, just opened. The database of their cube has gone.
+struct CubeAway {
+  explicit CubeAway(bool inSubreport) {
     RDSection* section = &report.details();
     if (inSubreport) {
       RDReportDefinition& subreport = addSubreport(report.document());
@@ -143,40 +141,74 @@ TEST_CASE(
       shown.SetSize({6000, 240});
       section = subreport.GetSection(AreaKind::Report, 0);
     }
-    const RDOlapGridObject& grid =
-        addOlapGrid(*section, star, {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 1, 1}}});
+    const RDOlapGridObject& grid = addOlapGrid(
+        *section, star, {.rows = {{"Region", 1, 2}, {"Product", 1, 3}}, .columns = {{"Date", 1, 1}}});
     RDOlapCubeInfo& cube = *grid.GetDefinition().GetCubeInfo();
     const OlapCubeTexts texts = cube.GetTexts();
-    cube.Clear();  // as in a report that has just been opened
+    cube.Clear();
     cube.SetTexts(texts);
     writeFile(star.definition, std::regex_replace(definition, std::regex("shop\\.db"), "gone.db"));
     choosePdf(report.definition(), printed);
-    PrintExportJob* job = nullptr;
     must(report.document().GetPrintExportJob(job));
-    const auto refuseLogOn = [] {
-      DialogScript(logOnDialog::kTemplate).press(IDCANCEL).queue();
-    };
-    const auto print = [&] {
-      const Variant missing;
-      CHECK(job->PrintOut(Variant(false), missing, missing, missing, missing, IReport::iid) == S_OK);
-      return std::filesystem::exists(printed);
-    };
+  }
 
+  void returnCube() const { writeFile(star.definition, definition); }
+  static void refuseLogOns(int times) {
+    for (int i = 0; i < times; ++i) DialogScript(logOnDialog::kTemplate).press(IDCANCEL).queue();
+  }
+  bool print() const {
+    const Variant missing;
+    CHECK(job->PrintOut(Variant(false), missing, missing, missing, missing, IReport::iid) == S_OK);
+    return std::filesystem::exists(printed);
+  }
+
+  const Star star;
+  const std::string definition = readFile(star.definition), printed = star.folder / "printed.pdf";
+  KeptReport report{3};
+  PrintExportJob* job = nullptr;
+};
+
+}  // namespace
+
+TEST_CASE(
+    "Who does not log on to the cube sees pages without its grids, but they are not exported or printed") {
+  for (const bool inSubreport : {false, true}) {
+    CAPTURE(inSubreport);
+    const CubeAway away(inSubreport);
     ExportPageRangeOptions all;
     LibraryExport pdf("k7mpdf");
-    refuseLogOn();
-    CHECK(QMIsUserCancelled(pdf.tryRun(report.document(), 0, &all)));
+    away.refuseLogOns(1);
+    CHECK(QMIsUserCancelled(pdf.tryRun(away.report.document(), 0, &all)));
     CHECK(pdf.delivered.empty());
-    refuseLogOn();
-    CHECK_FALSE(print());
-    for (int i = 0; i < 3; ++i) refuseLogOn();
+    away.refuseLogOns(1);
+    CHECK_FALSE(away.print());
+    away.refuseLogOns(3);
     uint32_t page = 1;
-    CHECK(job->GetPage({}, page, IReport::iid) == S_OK);
+    CHECK(away.job->GetPage({}, page, IReport::iid) == S_OK);
     CHECK(page == 1);
-
-    writeFile(star.definition, definition);
-    report.document().ResetFormatters(true);
-    CHECK(print());
-    CHECK(outputOf({"pdftotext", printed, "-"}).find("Frankreich") != std::string::npos);
   }
+}
+
+TEST_CASE("Pages that were seen without their grids are printed, exported and counted with them") {
+  enum class Output { Print, Export, Count };
+  for (const bool inSubreport : {false, true})
+    for (const Output output : {Output::Print, Output::Export, Output::Count}) {
+      CAPTURE(inSubreport);
+      CAPTURE(int(output));
+      const CubeAway seen(inSubreport);
+      seen.refuseLogOns(3);
+      uint32_t pages = 1;
+      CHECK(seen.job->GetPage({}, pages, IReport::iid) == S_OK);
+      seen.returnCube();
+      if (output == Output::Count) CHECK(seen.job->GetNumberOfPages(pages, IReport::iid) == S_OK);
+      ExportPageRangeOptions all;
+      if (output == Output::Export)
+        writeFile(seen.printed, LibraryExport("k7mpdf").run(seen.report.document(), 0, &all));
+      else
+        CHECK(seen.print());
+      const std::string text = outputOf({"pdftotext", seen.printed, "-"});
+      CHECK(countOf(text, "Frankreich") >= 3);
+      CHECK(countOf(text, "\f") > 1);
+      if (output == Output::Count) CHECK(countOf(text, "\f") == pages);
+    }
 }

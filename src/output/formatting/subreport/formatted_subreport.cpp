@@ -224,6 +224,7 @@ ErrorCode PFFormattedSubreportObject::formatPage(const FormatRequest& request, D
                                                .afterCancel = around.IsCancelled(),
                                                .shared = shared}))
     return e;
+  if (std::exchange(source.pagesLackValues, false)) around.pagesLackValues = true;
   const bool lacksValues = source.needsAllValues && source.IsCancelled() && !around.IsCancelled();
   if (builder.WasCancelled() || lacksValues) {
     around.SetCancelled(true, CancelScope::OnlyThis);
