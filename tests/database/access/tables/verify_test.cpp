@@ -421,16 +421,16 @@ TEST_CASE_FIXTURE(DirectoryVerification, "A further entry of a directory brings 
   CHECK(present.empty());
   CHECK(add("people.dbf", "People") == 0);
   REQUIRE(present.size() == 1);
-
   present[0].joinType = SQLJoinType::LeftOuter;
   CHECK(add("people.dbf", "Bosses") == 0);
   REQUIRE(present.size() == 2);
-  CHECK(present[0].joinType == SQLJoinType::LeftOuter);
   CHECK(present[1].to->name == "Bosses");
-  present.clear();
-  CHECK(add("orders.dbf", "Returns") == 0);
-  REQUIRE(present.size() == 1);
-  CHECK(present[0].from->name == "Returns");
+
+  const std::string people = std::exchange(paths[1], writeFileTable("notes.dbf"));
+  link.toFile = people.c_str();
+  CHECK(add("notes.dbf", "Notes") == 0);
+  CHECK(present.size() == 2);
+  CHECK(present[0].joinType == SQLJoinType::LeftOuter);
 }
 
 TEST_CASE_FIXTURE(DirectoryVerification,
