@@ -11,7 +11,7 @@ namespace vr {
 namespace {
 
 enum ClauseKeyword : size_t { FromKeyword, WhereKeyword, GroupByKeyword, OrderByKeyword };
-constexpr std::string_view kClauseKeywords[] = {" FROM ", " WHERE ", " GROUP BY ", " ORDER BY "};
+constexpr std::string_view kClauseKeywords[] = {"FROM", "WHERE", "GROUP BY", "ORDER BY"};
 constexpr std::string_view kSQLWhiteSpace = " \r\n\t\v\b\f";
 
 // Whether the bytes before and at this place belong to one word, number or quoted text.
@@ -22,6 +22,16 @@ bool cutsAWord(std::string_view text, const std::vector<SQLTextRole>& roles, siz
     return SQLContinuesName(c) || c == '.';
   };
   return continues(text[at - 1]) && continues(text[at]);
+}
+
+// Where the keyword ends that starts here, with any white space between its words; npos when none does.
+size_t endOfKeyword(std::string_view text, size_t at, std::string_view keyword) {
+  for (const char c : keyword) {
+    const size_t next = c == ' ' ? text.find_first_not_of(kSQLWhiteSpace, at) : at + 1;
+    if (next == at || next > text.size() || (c != ' ' && upperLetter(text[at]) != c)) return text.npos;
+    at = next;
+  }
+  return at;
 }
 
 // Follows brackets and keywords, to tell where a table is wanted: behind FROM, JOIN and APPLY, and behind
@@ -296,17 +306,17 @@ bool SQLStrEqualI(std::string_view a, std::string_view b) {
   return SQLNormalizeWhiteSpace(a, {.keepCase = false}) == SQLNormalizeWhiteSpace(b, {.keepCase = false});
 }
 
-size_t SQLFindClauseKeyword(std::string_view text, std::string_view keyword) {
+std::optional<SQLKeywordPlace> SQLFindClauseKeyword(std::string_view text, std::string_view keyword) {
   const std::vector<SQLTextRole> roles = SQLRolesOf(text);
   int depth = 0;
   for (size_t i = 0; i < text.size(); i++) {
     if (roles[i] != SQLTextRole::Code) continue;
-    if (depth == 0 &&
-        std::ranges::equal(text.substr(i, keyword.size()), keyword, {}, upperLetter, upperLetter))
-      return i;
+    const size_t end = depth == 0 ? endOfKeyword(text, i, keyword) : text.npos;
+    if (end < text.size() && !cutsAWord(text, roles, i) && !cutsAWord(text, roles, end))
+      return SQLKeywordPlace{i, end};
     depth += (text[i] == '(') - (text[i] == ')');
   }
-  return text.npos;
+  return {};
 }
 
 SQLSplitText SQLSplitAround(std::string_view text, std::string_view key, SQLOccurrence occurrence) {
@@ -338,11 +348,11 @@ void SQLQuery::SplitOrderByClause() {
 SQLUserParts::Clause SQLQuery::split(size_t keyword, const SQLGeneratedParts::Clause& generated) const {
   std::string_view clause = text_;
   for (size_t later = OrderByKeyword; later > keyword; later--)
-    if (const size_t at = SQLFindClauseKeyword(clause, kClauseKeywords[later]); at != clause.npos)
-      clause = clause.substr(0, at + 1);  // The blank with which the keyword begins stays.
-  const size_t at = SQLFindClauseKeyword(clause, kClauseKeywords[keyword]);
-  if (at == clause.npos) return {};
-  clause.remove_prefix(at + kClauseKeywords[keyword].size());
+    if (const auto place = SQLFindClauseKeyword(clause, kClauseKeywords[later]))
+      clause = clause.substr(0, place->start);  // The blank before the keyword stays.
+  const auto place = SQLFindClauseKeyword(clause, kClauseKeywords[keyword]);
+  if (!place) return {};
+  clause.remove_prefix(place->end);
   while (clause.starts_with(' ')) clause.remove_prefix(1);
 
   SQLSplitText around = SQLSplitAround(clause, SQLNormalizeWhiteSpace(generated.body), SQLOccurrence::Last);

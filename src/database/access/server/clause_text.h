@@ -21,8 +21,12 @@ std::string SQLNormalizeWhiteSpace(std::string_view, SQLNormalizing = {});
 // Whether they are the same once they are normalised in upper case.
 bool SQLStrEqualI(std::string_view, std::string_view);
 
-// Where the keyword first stands outside all brackets, in any letter case; npos when nowhere.
-size_t SQLFindClauseKeyword(std::string_view text, std::string_view keyword);
+struct SQLKeywordPlace {
+  size_t start, end;
+};
+// Where the keyword, as "ORDER BY", first stands outside all brackets with something behind it. Its letter
+// case does not matter, nor do the blanks in it; beside it may be brackets or quotes instead.
+std::optional<SQLKeywordPlace> SQLFindClauseKeyword(std::string_view text, std::string_view keyword);
 
 struct SQLSplitText {
   std::string before, after;

@@ -22,7 +22,7 @@ std::optional<std::string> SQLOnlyStatementOf(std::string_view text) {
   while (end < normal.size() && (normal[end] != ';' || roles[end] != SQLTextRole::Code)) end++;
   if (normal.find_first_not_of("; ", end) != normal.npos) return {};
   normal.resize(end);
-  if (SQLFindClauseKeyword(normal, " FROM ") == normal.npos) return {};
+  if (!SQLFindClauseKeyword(normal, "FROM")) return {};
   return normal;
 }
 

@@ -23,19 +23,26 @@ TEST_CASE("White space becomes blanks, except where it is quoted") {
 
 TEST_CASE("A keyword counts only outside brackets, quotes and comments") {
   const std::pair<const char*, size_t> cases[] = {
-      {"a where b", 1},
-      {"(a WHERE b) WHERE c", 11},
+      {"a where b", 2},
+      {"(a WHERE b) WHERE c", 12},
       {"(a WHERE b)", std::string::npos},
       {"' WHERE ' \" WHERE \"", std::string::npos},
-      {"'it''s (' WHERE c", 9},
-      {"/* ( */ WHERE c", 7},
-      {R"(E'a''\' (' WHERE c)", 10},
-      {R"(LIKE'\' WHERE c)", 7},  // This E belongs to a word.
-      {"$a$ $$ ( $a$ WHERE c", 12},
-      {"f($1,$2) WHERE c", 8},
+      {"'it''s (' WHERE c", 10},
+      {"/* ( */ WHERE c", 8},
+      {R"(E'a''\' (' WHERE c)", 11},
+      {R"(LIKE'\' WHERE c)", 8},  // This E belongs to a word.
+      {"$a$ $$ ( $a$ WHERE c", 13},
+      {"f($1,$2) WHERE c", 9},
+      // Beside it no blanks are needed.
+      {"f(a)WHERE(c)", 4},
+      {"\"a\"where\"c\"", 3},
+      {"a.where + wheres + nowhere", std::string::npos},
+      {"a WHERE", std::string::npos},
   };
-  for (const auto& [text, place] : cases)
-    CHECK_MESSAGE(SQLFindClauseKeyword(text, " WHERE ") == place, std::string(text));
+  for (const auto& [text, start] : cases) {
+    const auto place = SQLFindClauseKeyword(text, "WHERE");
+    CHECK_MESSAGE((place ? place->start : std::string::npos) == start, std::string(text));
+  }
 }
 
 TEST_CASE("A table's new name stands wherever the old one stood before a column") {
@@ -154,6 +161,8 @@ TEST_CASE("An edited statement becomes the texts around its generated parts") {
         .orderBy = {false, "b, ", " DESC"}}},
       {"SELECT a FROM t WHERE a > 50 ORDER BY a", {.where = {true, "a > 50 "}}},
       {"SELECT a FROM u WHERE a > 5", {.from = {true, "u "}}},
+      {"SELECT a FROM(t)WHERE(a > 5)ORDER\r\n  BY(a)",
+       {.from = {false, "(", ")"}, .where = {false, "(", ")"}, .orderBy = {false, "(", ")"}}},
       {"SELECT a FROM t WHERE a > 5 AND b IN (SELECT c FROM u WHERE d ORDER BY c)",
        {.where = {false, "", " AND b IN (SELECT c FROM u WHERE d ORDER BY c)"}}},
   };
