@@ -34,13 +34,15 @@ bool isEmpty(const RDArea& area) {
 }
 
 // The height of those sections below it in its area that print for every record.
-int32_t heightAlwaysBelow(const RDSection& section) {
+enum class WhitePaper { Counts, GivesWay };
+int32_t heightAlwaysBelow(const RDSection& section, WhitePaper whitePaper) {
   int32_t height = 0;
   for (const auto& below : section.GetArea()->GetSections()) {
     const RDSectionOptions& options = below->GetSectionOptions();
     const bool mayVanish = options->suppress || options.HasFormula(SectionOption::Suppress) ||
                            options->suppressIfBlank || options.HasFormula(SectionOption::SuppressIfBlank);
-    if (below->GetIdentifier().index > section.GetIdentifier().index && !mayVanish)
+    const bool givesWay = mayVanish || (whitePaper == WhitePaper::GivesWay && isEmpty(*below));
+    if (below->GetIdentifier().index > section.GetIdentifier().index && !givesWay)
       height += below->GetHeight();
   }
   return height;
@@ -288,7 +290,7 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
   if (label) {
     const int32_t room = page_->GetRoomInLabel(cutsFirstLabel_ && !page_->HasBodyBefore(run.first->mark));
     // What grows leaves the rest of its label to the sections below it.
-    const int32_t below = options->underlaySection ? 0 : heightAlwaysBelow(section);
+    const int32_t below = options->underlaySection ? 0 : heightAlwaysBelow(section, WhitePaper::GivesWay);
     request.available = std::clamp(room - below, std::min(section.GetHeight(), room), room);
     request.overflow = Overflow::Cut;
     if (request.available == 0 && !run.firstPlaced) {
@@ -400,7 +402,7 @@ ErrorCode PFPageBuilder::formatFixedArea(RDArea& area, int32_t sectionCount, boo
   for (int32_t i = 0; i < std::min(sectionCount, area.GetSections().GetSize()) && fits; ++i) {
     int32_t heightBelow = 0;
     for (const RDSection* section : kept)
-      if (section->GetIdentifier().index > i) heightBelow += section->GetHeight();
+      if (section->GetIdentifier().index > i && !isEmpty(*section)) heightBelow += section->GetHeight();
     if (auto e = formatFixedSection(*area.GetSections()[i], footerRoom, heightBelow, fits)) return e;
   }
   return 0;
@@ -423,11 +425,12 @@ ErrorCode PFPageBuilder::formatFixedSection(RDSection& section, int32_t& footerR
     return page_->GetAvailableSpace(section, options->underlaySection, reader_->GetRecordNumber()).cy;
   };
   int32_t available = footer ? std::max(footerRoom - heightBelow, section.GetHeight()) : roomOnPage();
-  if (!footer && section.GetAreaKind() == AreaKind::Page) {  // What grows there leaves the body some room.
+  // What grows in a page header leaves the body some room, unless it lies below that.
+  if (!footer && section.GetAreaKind() == AreaKind::Page && !options->underlaySection) {
     const bool labels = report_.settings.kind == ReportKind::Labels;
     const int32_t body =
         std::max(labels ? report_.settings.layout.height : 0, SectionFormatPass::kMinimumSplitHeight);
-    available = std::clamp(available - heightAlwaysBelow(section) - body,
+    available = std::clamp(available - heightAlwaysBelow(section, WhitePaper::Counts) - body,
                            std::min(section.GetHeight(), available), available);
   }
   if (section.GetHeight() > available && !page_->HasBodyBefore()) {  // White space above it gives way.

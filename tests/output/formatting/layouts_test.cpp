@@ -383,6 +383,12 @@ TEST_CASE("A text that grows in a label leaves their room to the sections below 
   Book::options(third).suppress = true;
   book.report.document().ResetFormatters(true);
   CHECK(book.read() == "a1 1 2 3& a2 1 2 3&");
+
+  // White paper needs no room.
+  Book::options(third).suppress = false;
+  must(third.DeleteObject(*third.GetObjects()[0]));
+  book.report.document().ResetFormatters(true);
+  CHECK(book.read() == "a1 1 2 3& a2 1 2 3&");
 }
 
 TEST_CASE("A footer comes below all labels, also below those without a height") {

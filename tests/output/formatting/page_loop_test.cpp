@@ -141,6 +141,26 @@ TEST_CASE("A text that grows in a page footer leaves their room to the sections 
   for (const uint32_t page : {1, 3}) CHECK(book.placesOf(second, page).at(0).y == 6);
 }
 
+TEST_CASE("A text that grows in a page footer takes the room of white paper below it") {
+  Book book;
+  book.paper.cy = 7 * Book::kLine;
+  RDSection& first = book.pageFooter();
+  book.addSection(first).SetHeight(Book::kLine);
+  Book::letGrow(book.show(first, "'1' + Chr(10) + '2'"), false);
+  CHECK(book.read() == "A a1 a2 a3 /A 1 2 | B b1 b2 b3 b4 1 2 | /B C c1 /C 1 2");
+}
+
+TEST_CASE("A text that grows below the body, from the page header, has the whole page") {
+  Book book({"a1", "a2"});
+  Book::options(book.header()).suppress = Book::options(book.footer()).suppress = true;
+  book.paper.cy = 6 * Book::kLine;
+  RDSection &first = book.pageHeader(), &second = book.addSection(first);
+  Book::options(first).underlaySection = true;
+  Book::letGrow(book.show(first, "Replace ('1 2 3 4 5 6', ' ', Chr(10))"), false);
+  book.show(second, "'$'");
+  CHECK(book.read() == "1 2 3 4 5 6 $ a1 a2");
+}
+
 TEST_CASE("A text in the page header that is longer than the page leaves room for the body") {
   for (const bool labels : {false, true}) {
     CAPTURE(labels);
