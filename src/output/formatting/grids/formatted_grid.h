@@ -185,6 +185,8 @@ class PFFormattedGridObject : public PFFormattedObject {
   void clear();
   ErrorCode format(bool& dropped, const FormatRequest&);
   // Places the rows that fit, and answers the first that does not.
+  void takeRoomForNames(bool isTorn);
+  bool fitsSheet(const FormatRequest&) const;  // with all columns, and the room for names that it has
   std::optional<uint32_t> placeRows(uint32_t first, int32_t room);
   // Places the columns that fit on its sheet, and answers where the next piece starts.
   std::optional<PieceStart> placeColumns(const PieceStart&, const FormatRequest&);
@@ -229,7 +231,7 @@ class PFFormattedGridObject : public PFFormattedObject {
 
   Ref<DSValueGrid> values_;
   std::shared_ptr<const RoomForNames> room_;
-  bool isTorn_ = false;  // between pages, as far as was known when it was laid out
+  bool isTorn_ = false;  // It has room for the names of groups that are torn between pages.
   PerAxis<std::vector<PFGridBand>> bands_;
   std::pmr::monotonic_buffer_resource cellMemory_;
   std::vector<std::unique_ptr<PFGridCell>> cells_;  // column by column

@@ -105,10 +105,10 @@ ErrorCode PFFormattedGridObject::LayoutPieces(bool& dropped, const FormatRequest
   if (showsColumns(*values_))  // Rows without columns would fill pages with nothing.
     rest = placeRows(before ? before->row : 0, room);
   // All pages of a grid have the widths of the first.
-  isTorn_ = before && before->row ? before->isTorn : rest.has_value();
-  std::shared_ptr<const RoomForNames>& names = values_->roomForNames[isTorn_];
-  if (!names) names = std::make_shared<RoomForNames>(FindRoomForNames(*values_, isTorn_));
-  room_ = names;
+  const bool goesOn = before && before->row;
+  takeRoomForNames(goesOn ? before->isTorn : rest.has_value());
+  // A name that is cut where its group is torn is better than a further sheet for each page.
+  if (!goesOn && isTorn_ && !fitsSheet(request)) takeRoomForNames(/*isTorn=*/false);
   if (rest && bands_.rows.empty()) {
     // At the top of a page, where no other page has more room either, the grid can never go on.
     if (request.noRetry && request.pageStateOut && top <= GetTopBorderExtent())
@@ -140,7 +140,25 @@ ErrorCode PFFormattedGridObject::LayoutPieces(bool& dropped, const FormatRequest
   return 0;
 }
 
+void PFFormattedGridObject::takeRoomForNames(bool isTorn) {
+  isTorn_ = isTorn;
+  std::shared_ptr<const RoomForNames>& names = values_->roomForNames[isTorn];
+  if (!names) names = std::make_shared<RoomForNames>(FindRoomForNames(*values_, isTorn));
+  room_ = names;
+}
+
 // ---- Rows and columns
+
+bool PFFormattedGridObject::fitsSheet(const FormatRequest& request) const {
+  const int32_t between = lineWidth(GridLineKind::CellsVertical);
+  int64_t end = int64_t(request.sectionLeft) + GetOuterRect().right - GetRect().right + position_.x +
+                GetOrigin().x + rowLabelBandWidth() + lineWidth(GridLineKind::CellsRight);
+  for (uint32_t i = 0; i < values_->GetCount(Axis::Columns); ++i) {
+    DSGridNode& column = values_->GetNode(Axis::Columns, i, GridOrder::Display);
+    if (!IsLineHidden(column)) end += lengthOf(column) + room_->widerColumns[i] + between;
+  }
+  return end < request.rightLimit;
+}
 
 int32_t PFFormattedGridObject::rowLabelBandWidth() const {
   const std::vector<int32_t>& wider = room_->widerRowLabels;

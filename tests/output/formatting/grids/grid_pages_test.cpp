@@ -234,6 +234,22 @@ TEST_CASE_FIXTURE(MadeCrossTab, "the name of a group is whole on each page that 
   }
 }
 
+TEST_CASE_FIXTURE(MadeCrossTab,
+                  "a grid of several pages needs no further sheets for the names of its groups") {
+  const std::string name = "Luxembourg and all around it";
+  fill({name + "/a", name + "/b", name + "/c", name, ""}, {"2024", ""});
+  const Rect whole = format()->GetOuterRect();
+  for (const int32_t spare : {100, 2000}) {
+    Ref<FLVariableSnapshot> state;
+    const Piece page = format(state, {.reader = *reader,
+                                      .measuring = context,
+                                      .bottomLimit = whole.bottom - 100,
+                                      .rightLimit = whole.right + spare});
+    REQUIRE(page);
+    CHECK((page->GetOuterRect().right == whole.right) == (spare == 100));
+  }
+}
+
 TEST_CASE_FIXTURE(MadeCrossTab, "no sheet has only the line at the end of a grid") {
   object->SetPosition({0, 0});
   const int32_t column = definition().GetAt(Axis::Columns, 1)->GetRect().width();
