@@ -23,12 +23,13 @@ DSDataSourceParameters& parametersIn(RDReportDocument& running, const RDReportDo
   return *own;
 }
 
-// A client may also run a subreport by itself, which then has parameters of its own.
+// A client may also run a subreport by itself, which then has parameters of its own. New ones begin with the
+// main report's, so they come first.
 template <class Change>
 void changeValues(const RDPromptingVarFieldDefinition& field, Change change) {
   RDReportDocument& report = *field.GetReportDefinition()->GetDocument();
-  change(parametersIn(report.GetMainReport(), report));
   if (report.IsSubreport()) change(parametersIn(report, report));
+  change(parametersIn(report.GetMainReport(), report));
 }
 
 DSPromptingVarValue& neededValues(DSDataSourceParameters& parameters, RDPromptingVarFieldDefinition& field) {

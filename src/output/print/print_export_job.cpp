@@ -251,9 +251,16 @@ DSReportParameters* PrintExportJob::knownParameters() {
   return parameters_.get();
 }
 
+// The job of a subreport goes with its last client. The main report's has the values that were given to both,
+// unless the user has cancelled its question.
 ErrorCode PrintExportJob::createParameters(DSReportParameters*& parameters, bool prompt) {
-  Ref<DSReportParameters> created;
-  if (auto e = DSReportParameters::Create(document_, created, prompt)) return stopPromptingIfCancelled(e);
+  const auto created = makeRef<DSReportParameters>(&document_);
+  PrintExportJob* main = nullptr;
+  if (auto e = document_.GetMainReport().GetPrintExportJob(main)) return e;
+  const DSReportParameters* given =
+      main->promptAgain_ && !hasForgottenValues_ ? main->parameters_.get() : nullptr;
+  if (const DSDataSourceParameters* own = given ? given->Find(document_) : nullptr) created->AddCopy(*own);
+  if (auto e = created->Fill(prompt)) return stopPromptingIfCancelled(e);
   document_.GetMainReport().AddParameterSet(*created);
   parameters_ = std::move(created);
   parameters = parameters_.get();

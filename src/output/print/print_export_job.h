@@ -211,8 +211,9 @@ class PrintExportJob : public QMObject {
   // The report's selection before a viewer's. It comes back if a run fails before all records for the
   // viewer's are there.
   std::optional<FormulaBefore> selectionBefore_;
-  bool promptAgain_ = true;  // until the user cancels a prompt
-  DateTime refreshed_;       // the date of printing of the last refresh
+  bool promptAgain_ = true;          // until the user cancels a prompt
+  bool hasForgottenValues_ = false;  // with its data
+  DateTime refreshed_;               // the date of printing of the last refresh
   Ref<DSReportParameters> parameters_;
   DataSourceUse source_;
   DataSourceUse whole_;  // of the whole report, which stays while the views of its parts come and go

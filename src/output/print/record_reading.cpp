@@ -418,6 +418,7 @@ void PrintExportJob::DiscardSavedData() {
   document_.DropParameterSetsWithoutValues();
   promptAgain_ = true;
   parameters_ = nullptr;
+  hasForgottenValues_ = true;
 }
 
 HRESULT PrintExportJob::SetDialogParentWindow(const GUID& iid, uint32_t window) {

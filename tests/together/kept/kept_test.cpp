@@ -456,6 +456,28 @@ TEST_CASE("A file has what a subreport has read by itself since the report's dat
   CHECK(StockReport(subreportNamed(opened, "Rooms")).pages() == pages);  // With the value that it had.
 }
 
+TEST_CASE("A subreport that runs by itself has the value that a program gave it and let go of it") {
+  const Application application = Application::create();
+  const StockDatabase stock;
+  const StockReport shown(application, stock.server());
+  const auto give = [&](int value) {
+    const Report rooms = subreportNamed(shown.report, "Rooms");
+    if (!rooms.ParameterFields().Count()) rooms.ParameterFields().Add("Most", vrNumberField);
+    rooms.setRecordSelectionFormula("{rooms.room} = {?Most}");
+    rooms.ParameterFields()[1].setEnableMultipleValues(true);
+    rooms.ParameterFields()[1].AddCurrentValue(value);
+  };
+  const auto pages = [&] {
+    return StockReport(subreportNamed(shown.report, "Rooms")).pages();
+  };
+  give(2);
+  CHECK(pages() == "2 / ");
+  give(4);
+  CHECK(pages() == "2 4 / ");
+  CHECK(shown.pages().ends_with(" 2 4 / "));
+  CHECK(pages() == "2 4 / ");
+}
+
 TEST_CASE(
     "After a refresh that failed, a group is opened, and the report still has its subreport's records") {
   const Application application = Application::create();
