@@ -184,9 +184,9 @@ class PFFormattedGridObject : public PFFormattedObject {
 
   void clear();
   ErrorCode format(bool& dropped, const FormatRequest&);
-  // Places the rows that fit, and answers the first that does not.
   void takeRoomForNames(bool isTorn);
   bool fitsSheet(const FormatRequest&) const;  // with all columns, and the room for names that it has
+  // Places the rows that fit, and answers the first that does not.
   std::optional<uint32_t> placeRows(uint32_t first, int32_t room);
   // Places the columns that fit on its sheet, and answers where the next piece starts.
   std::optional<PieceStart> placeColumns(const PieceStart&, const FormatRequest&);
