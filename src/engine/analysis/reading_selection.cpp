@@ -74,7 +74,15 @@ ErrorCode AnalyseSelections(const RDFormattedReport& report, const DSDataSourceP
   return 0;
 }
 
-// A selection by the current time counts as the same one later, unless somebody has set the date of printing.
+bool SelectsByClock(const RDFormattedReport& report) {
+  FieldCollector fields;
+  for (RDFormulaFieldDefinition* selection : SelectionsInUse(report)) selection->EnumerateFields(fields, {});
+  return !report.GetDefinition().GetDocument()->IsPrintDateFixed() &&
+         std::ranges::any_of(fields, [](auto* field) { return tellsTime(*field); });
+}
+
+// A selection by the current time counts as the same one for the rest of the day, unless somebody has set the
+// date of printing.
 std::optional<SelectionTexts> DescribeSelections(const RDFormattedReport& report) {
   RDReportDocument& document = *report.GetDefinition().GetDocument();
   SelectionTexts texts;
@@ -97,7 +105,7 @@ std::optional<SelectionTexts> DescribeSelections(const RDFormattedReport& report
   if (countsFromDate)
     texts.push_back(document.IsPrintDateFixed() ? std::to_string(document.GetPrintDate()) + " " +
                                                       std::to_string(document.GetPrintTime())
-                                                : "today");
+                                                : "today " + std::to_string(document.GetPrintDate()));
   addSpecialValues(fields, document, texts);
   std::ranges::sort(texts);
   return texts;

@@ -17,6 +17,9 @@ class RDFormulaFieldDefinition;
 // The record selections of the report that have anything to say.
 std::vector<RDFormulaFieldDefinition*> SelectionsInUse(const RDFormattedReport&);
 
+// Whether they select other records on another day, as nobody has set the date of printing.
+bool SelectsByClock(const RDFormattedReport&);
+
 // What these say about single fields, for the values of the parameters. `saysAll` becomes false if they also
 // say something else.
 ErrorCode AnalyseSelections(const RDFormattedReport&, const DSDataSourceParameters&,

@@ -23,12 +23,12 @@ bool DSDataSource::lacksSelected(const std::optional<ReadingSelection>& readBy) 
   return readBy && !readBy->Includes(reportAnalysis().GetSelection(GetParameters()));
 }
 
-// By what the records were read, if they lack some that the report selects now. Else whoever opens the file
-// would take them for all that it selects.
+// By what the records were read, if they lack some that the report selects now, or on another day. Else
+// whoever opens the file would take them for all that it selects.
 std::optional<ReadingSelection> DSDataSource::selectionToStore() const {
   std::optional<ReadingSelection> readBy = selection_;
   if (readBy) readBy->servesAny = false;
-  if (!lacksSelected(readBy)) return {};
+  if (!lacksSelected(readBy) && !(readBy && SelectsByClock(GetFormattedReport()))) return {};
   if (copied_) readBy->texts = std::make_shared<std::optional<SelectionTexts>>();  // The copy has fewer.
   return readBy;
 }

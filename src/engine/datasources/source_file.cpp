@@ -333,6 +333,9 @@ ErrorCode DSDataSource::LoadTSLV(QMTSLVStream& stream, bool hasAlerts) {
 void DSDataSource::finishLoading() {
   if (state_.holdsRecords) {
     columns_ = reportAnalysis().GetColumns();
+    // Nobody tells for which day.
+    if (!selection_ && SelectsByClock(GetFormattedReport()))
+      selection_ = {.texts = std::make_shared<std::optional<SelectionTexts>>()};
     if (!selection_) selection_ = reportAnalysis().GetSelection(GetParameters());
     selection_->servesAny = true;
   }

@@ -4,8 +4,8 @@
 //             has records 2, all are read 2, has totals 2, stream of the constants 4,
 //             with totals: their stream 4, 1281 2;  index is complete 2, has variables 2,
 //             start and length 4 each of: the totals, the constants;
-//             where the report selects records that these lack: the selection by which they were read, as
-//             whether it compares letter case 2, the count of its texts 4, and these }
+//             where the report selects records that these lack, or will on another day: the selection by
+//             which they were read, as whether it compares letter case 2, the count of its texts 4, and these }
 //   its parameters   its saved records, or the parameters of the data source whose records it shows
 //   [variables]   its view   47
 //

@@ -3,7 +3,11 @@
 // each step is shown before it is made.
 #include <doctest/doctest.h>
 #include <sys/resource.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
+#include <atomic>
+#include <ctime>
 #include <filesystem>
 #include <map>
 
@@ -25,6 +29,15 @@ using client::Application;
 using client::Report;
 
 namespace {
+
+// While it lives, the clock shows the next day.
+class LaterDay {
+ public:
+  LaterDay() { ++days; }
+  LaterDay(const LaterDay&) = delete;
+  ~LaterDay() { --days; }
+  static inline std::atomic<int> days;
+};
 
 class Series {
  public:
@@ -833,4 +846,53 @@ TEST_CASE("A save in the older format that would lose the records fails, and lea
   shown.report.SaveAs(path, vr70FileFormat);
   CHECK(StockReport(application.OpenReport(path)).pages() == pages);
   DialogScript::failures();  // The driver's own messages.
+}
+
+TEST_CASE("Records that a selection by the date has found serve another selection only on the same day") {
+  const Application application = Application::create();
+  const StockDatabase stock;
+  const TestFolder folder;
+  const std::string path = folder / "kept.rpt",
+                    // Two days have no record in common.
+      selection = "{goods.id} mod 7 = DayOfWeek (CurrentDate) - 1 and {goods.id} > {?Least}";
+  const auto select = [](const StockReport& shown, const std::string& text) {
+    giveLeast(shown.report, 1);
+    shown.report.setRecordSelectionFormula(text);
+  };
+  const auto pagesOf = [&](const std::string& text) {
+    const StockReport fresh(application, stock.server());
+    select(fresh, text);
+    return fresh.pages();
+  };
+  const StockReport shown(application, stock.server());
+  select(shown, selection);
+  const std::string pages = shown.pages();
+  shown.report.Save(path);
+  const auto openAfterOtherValue = [&] {
+    StockReport opened(application.OpenReport(path));
+    giveLeast(opened.report, 0);
+    opened.pages();  // It reads the database.
+    giveLeast(opened.report, 1);
+    return opened;
+  };
+  {
+    const StockReport opened = openAfterOtherValue();
+    stock.setAway(true);
+    CHECK(opened.pages() == pages);
+    stock.setAway(false);
+  }
+  const LaterDay tomorrow;
+  CHECK(StockReport(application.OpenReport(path)).pages() == pages);
+  CHECK(openAfterOtherValue().pages() == pagesOf(selection));
+  const std::string fewer = selection + " and {goods.shelf} > 3";
+  shown.report.setRecordSelectionFormula(fewer);
+  CHECK(shown.pages() == pagesOf(fewer));
+}
+
+// Takes the place of the system's function in this program and its libraries.
+extern "C" __attribute__((visibility("default"))) int clock_gettime(clockid_t clock,
+                                                                    timespec* time) noexcept {
+  const int status = int(syscall(SYS_clock_gettime, clock, time));
+  if (!status && clock == CLOCK_REALTIME) time->tv_sec += LaterDay::days * time_t(24 * 60 * 60);
+  return status;
 }
