@@ -237,10 +237,16 @@ ErrorCode DSDataSource::openFeed() {
 
 ErrorCode DSDataSource::beginReading() {
   const DateTime when = copied_ ? dataDateTime_ : dateTimeOf(localNow());
+  const uint32_t fetchedBefore = state_.fetched;
+  const DataSourceWatch alive(this);
   discardRecords();
   dataDateTime_ = when;
   serverWork_ = {};
-  if (auto e = openFeed()) return QMSetError(error::queryNotOpened, e);
+  if (auto e = openFeed()) {
+    if (alive) state_.fetched = fetchedBefore;  // The pages made of them stay until others can be read.
+    return QMSetError(error::queryNotOpened, e);
+  }
+  pagesAreOutdated |= fetchedBefore > 0;
   planReading();
 
   // Saved records are "unsorted" when the order in which they were read is their final one.

@@ -53,6 +53,13 @@ Size PageOutputTarget::paperSize() const {
   return printer ? printer->GetPaperSize() : UnPrinter().GetPaperSize();
 }
 
+// Answers whether there were any. Even while pages are made, a reading that had failed may begin anew.
+static bool dropOutdatedPages(DSDataSourceBase* source, PFReportFormatter* formatter) {
+  if (!source || !formatter || !std::exchange(source->pagesAreOutdated, false)) return false;
+  formatter->DiscardPages(/*alsoStates=*/true);
+  return true;
+}
+
 template <class Work>
 ErrorCode PageOutputTarget::withBuilder(QMDrawContext& measuring, Work work) {
   if (!source_) return QMSetError(error::dataSourceNotCreated);
@@ -65,11 +72,17 @@ ErrorCode PageOutputTarget::withBuilder(QMDrawContext& measuring, Work work) {
     formatter->DiscardPages(/*alsoStates=*/true);
   formatter->SetFormatsPagesOnce(formatsPagesOnce);
   source_->needsAllValues = needsAllValues;
-  PFPageBuilder builder(*formatter, margins(), measuring);
-  builder.progressObserver = builder.pageObserver = this;
-  builder.progressive = progressive;
-  builder.reuseDeferredPages = reuseDeferredPages;
-  return work(builder, *formatter);
+  const auto build = [&] {
+    PFPageBuilder builder(*formatter, margins(), measuring);
+    builder.progressObserver = builder.pageObserver = this;
+    builder.progressive = progressive;
+    builder.reuseDeferredPages = reuseDeferredPages;
+    return work(builder, *formatter);
+  };
+  dropOutdatedPages(source_.get(), formatter);
+  const ErrorCode result = build();
+  const bool isThere = formatter == findFormatter();
+  return isThere && dropOutdatedPages(source_.get(), formatter) && !result ? build() : result;
 }
 
 // What was formatted last before a cancel may lack its subreports, and the next page then begins too early or
@@ -85,6 +98,7 @@ ErrorCode PageOutputTarget::FormatPage(uint32_t& number, QMDrawContext& measurin
   // Between pages the application sees to what waits for a quiet moment, so that its windows stay up to date.
   if (QMModuleApp* application = QMGetModuleApp()) application->RunIdle();
   PFReportFormatter* existing = findFormatter();
+  dropOutdatedPages(source_.get(), existing);
   page = existing
              ? existing->GetPage(number, {.reuseDeferred = reuseDeferredPages, .progressive = progressive})
              : nullptr;

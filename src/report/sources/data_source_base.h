@@ -208,6 +208,8 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   // cancelled.
   bool needsAllValues = false;
   bool pagesLackValues = false;  // Some were seen so. A run that needs all values makes them anew.
+  // A reading that had failed has begun anew, perhaps with other records than the pages before show.
+  bool pagesAreOutdated = false;
   void OnValuesRefused() {
     if (needsAllValues)
       SetCancelled(true, CancelScope::OnlyThis);

@@ -1,11 +1,16 @@
 #include "client/viewer/page_source.h"
 
+#include "client/Application.h"
+#include "client/DatabaseTables.h"
+#include "client/FieldObject.h"
 #include "client/viewer/found_text.h"
 #include "framework/document/summary_info.h"
+#include "orders/report_parts.h"
 #include "output/formatting/objects/sheet.h"
 #include "output/formatting/subreport/customers.h"
 #include "output/print/viewed.h"
 #include "support/handles.h"
+#include "support/sample_database.h"
 
 using namespace vr;
 using client::FindOnPage;
@@ -46,6 +51,46 @@ TEST_CASE("Who shows a report finds its pages, groups and texts") {
   CHECK(source.FindGroup({}, {7}) == 0);
   CHECK(failureOf([&] { source.GetPage({"7"}, 1); }) != "");
   CHECK(wordsOf(source, {"1"}, 1) == "B b1 b2 b3 b4");
+}
+
+// Each page begins with its first record's number. Those of the second table are above 1000.
+TEST_CASE("Once a half-read report begins to read anew, all its pages show what it reads now") {
+  const auto tableOf = [](int first, const char* lastPrice) {
+    return "DROP TABLE IF EXISTS goods; CREATE TABLE goods(id int, price int);"
+           "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 400)"
+           "INSERT INTO goods SELECT i + " +
+           std::to_string(first) + ", iif(i = 400, " + lastPrice + ", 7) FROM n";
+  };
+  for (const bool fails : {false, true}) {
+    const SampleDatabase shop(BackEnd::Sqlite,
+                              "PRAGMA journal_mode = WAL;" + tableOf(0, fails ? "'a'" : "7"));
+    const client::Report report = newReport(client::Application::create(), "Goods");
+    report.setDisplayProgressDialog(false);
+    report.setMorePrintEngineErrorMessages(false);
+    report.Database().Tables().Add("goods", {}, {}, {}, "XQSODBC.DLL", shop.server());
+    const client::Section details = band(report, "D", kLine);
+    details.AddFieldObject("{goods.id}", 0, 0).setThousandsSeparators(false);
+    details.AddFieldObject("{goods.price}", 3000, 0);
+    PageSource source(report.get());
+    const auto firstOf = [&](int32_t page) {
+      return std::stoi(wordsOf(source, {}, page));
+    };
+    CHECK(firstOf(1) == 1);
+    CHECK(firstOf(2) < 1000);
+    if (fails) {
+      CHECK(failureOf([&] { source.GetPage({}, 7); }) != "");
+      shop.execute("DROP TABLE goods");
+      CHECK(failureOf([&] { source.GetPage({}, 7); }) != "");
+      CHECK(firstOf(1) == 1);  // The pages before stay until others can be read.
+    } else {
+      report.SQLQueryString();  // which ends the query
+    }
+    shop.execute(tableOf(1000, "7"));
+    if (fails) CHECK(firstOf(7) > 1000);
+    CHECK(firstOf(1) == 1001);
+    CHECK(firstOf(2) > 1000);
+    CHECK(firstOf(7) > 1000);
+  }
 }
 
 TEST_CASE("A page tells where a group and a text stand") {
