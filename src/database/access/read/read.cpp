@@ -56,10 +56,11 @@ ErrorCode planRead(DBOpenedDatabase& database, DBRead& read, const DBReadArgumen
       if (auto e = DBDefPlanTables(database, read.plan)) return e;
   }
 
-  // In a cross product a table is read again and again, which only some servers offer.
-  bool& crossProduct = database.options.cartesianProduct;
-  crossProduct = crossProduct && std::ranges::all_of(database.Connection().Tables(), canBeRewound);
-  if (crossProduct) DBNestUnlinkedTables(read.plan);
+  // In a cross product a table is read again and again, which only some servers offer. The report keeps its
+  // wish: the table that stands in its way may go.
+  if (database.options.cartesianProduct &&
+      std::ranges::all_of(database.Connection().Tables(), canBeRewound))
+    DBNestUnlinkedTables(read.plan);
   return DBLayoutReadBuffers(database, read.plan, read.buffers);
 }
 

@@ -230,9 +230,11 @@ TEST_CASE("unlinked server tables make a cross product when the report asks for 
   CHECK(sorted(shop.rows()) == sorted(shopQuery("SELECT o.id, name, start, code FROM orders o"
                                                 " JOIN customers c ON c.id = o.customer, prefixes, items")));
 
+  const size_t whole = shop.rows().size();
   shop.add("calls", Place::XBase);  // A file cannot be rewound.
   CHECK(shop.rows().size() == 4);
-  CHECK(!shop.database.options.cartesianProduct);
+  REQUIRE(!DBDefRemoveTable(shop.database, "calls"));
+  CHECK(shop.rows().size() == whole);
 }
 
 TEST_CASE("a link that cannot be followed fails the read") {
