@@ -31,6 +31,17 @@ ErrorCode keepPercentages(RDSummaryFieldDefinition& changed, const SummaryOperan
   return 0;
 }
 
+// The whole of a percentage is the same total of a wider group. Files keep only which group that is.
+bool isWholeOf(const RDFieldDefinition& field, const RDFieldDefinition* summarized) {
+  const auto *whole = dynamic_cast<const RDSummaryFieldDefinition*>(&field),
+             *part = dynamic_cast<const RDSummaryFieldDefinition*>(summarized);
+  if (!whole || !part || !whole->GetAreaPair() || whole->GetGroupNumber() >= part->GetGroupNumber())
+    return false;
+  SummaryOperands operands = whole->GetOperands();
+  operands.hierarchical = part->GetOperands().hierarchical;  // does not count
+  return operands == part->GetOperands();
+}
+
 }  // namespace
 
 // ---- What is summarized, and how
@@ -66,9 +77,19 @@ Status RDSummaryFieldDefinitionBaseProxy::change(
 
 Status RDSummaryFieldDefinitionBaseProxy::SetSummarizedField(Ready, const FieldArgument& operand) {
   if (auto s = checkOperand(operand)) return s;
-  if (summary().IsPercentage() && !canSummarize(vrSTDPercentage, *operand)) return E_INVALIDARG;
+  RDSummaryFieldDefinition* whole = nullptr;
+  if (summary().IsPercentage()) {
+    if (!canSummarize(vrSTDPercentage, *operand)) return E_INVALIDARG;
+    const auto& part = static_cast<const RDSummaryFieldDefinition&>(*operand);
+    const auto& own = static_cast<const RDSummaryFieldDefinition&>(field());
+    if (!part.GetAreaPair() || part.GetAreaPair() != own.GetAreaPair()) return E_INVALIDARG;
+    RDAreaPair* wider = document()->GetReportDefinition()->GetAreaPairForLevel(
+        uint16_t(std::max<int16_t>(own.GetPercentageBaseGroup(), 0)));
+    if (auto e = own.GetFieldManager()->GetGroupSummaryField(wider, part.GetOperands(), whole)) return e;
+  }
   return change([&](auto& summary) {
     summary.SetSummarizedField(operand.get());
+    if (whole) summary.SetSecondarySummarizedField(whole);
     // A new total is a sum, and that of texts would always be 0.
     if (!canSummarize(summary.GetSummaryOperation(), *operand))
       summary.SetSummaryOperation(usualSummaryOf(*operand), /*update=*/false);
@@ -78,7 +99,8 @@ Status RDSummaryFieldDefinitionBaseProxy::SetSummarizedField(Ready, const FieldA
 
 Status RDSummaryFieldDefinitionBaseProxy::SetSecondarySummarizedField(Ready, const FieldArgument& operand) {
   if (auto s = checkOperand(operand)) return s;
-  if (!operand->IsNumeric()) return E_INVALIDARG;  // Neither a weight nor a whole can be a text.
+  if (!operand->IsNumeric()) return E_INVALIDARG;  // A weight cannot be a text.
+  if (summary().IsPercentage() && !isWholeOf(*operand, summary().GetSummarizedField())) return E_INVALIDARG;
   return change([&](auto& summary) { summary.SetSecondarySummarizedField(operand.get()); });
 }
 

@@ -101,6 +101,33 @@ TEST_CASE("A percentage stays one of the same summaries when a client changes th
   }
 }
 
+TEST_CASE("A percentage is one of the same total of a wider group, whatever a client gives it") {
+  TestReport report;
+  for (const char* name : {"Customers.Country", "Customers.Name"}) report.addGroup(report.field(name));
+  const auto totalOf = [&](const char* name, uint16_t level) -> RDSummaryFieldDefinition& {
+    return report.summary(report.field(name), level);
+  };
+  RDSummaryFieldDefinition &part = totalOf("Orders.Amount", 2), &whole = totalOf("Orders.Amount", 0),
+                           &country = totalOf("Orders.Amount", 1), &discount = totalOf("Orders.Discount", 2);
+  const FieldReference shown[] = {{nullptr, &part}, {nullptr, &whole}, {nullptr, &country}};
+  RDSummaryFieldDefinition* share = nullptr;
+  must(report.fields().GetGroupSummaryField(part.GetAreaPair(), {&part, vrSTDPercentage, &whole}, share));
+  const FieldReference used(nullptr, share);
+  const NamedClient client(*share);
+  const auto give = [&](const char* call, RDSummaryFieldDefinition& field) {
+    return client.call(call, {NamedClient(field).get()});
+  };
+  CHECK(client.call("SetSecondarySummarizedField", {"{Orders.Amount}"}) == E_INVALIDARG);
+  CHECK(give("SetSecondarySummarizedField", part) == E_INVALIDARG);
+  CHECK(give("SetSecondarySummarizedField", totalOf("Orders.Discount", 0)) == E_INVALIDARG);
+  CHECK(give("SetSecondarySummarizedField", country) == S_OK);
+  CHECK(share->GetSecondarySummarizedField() == &country);
+
+  CHECK(give("SetSummarizedField", whole) == E_INVALIDARG);
+  CHECK(give("SetSummarizedField", discount) == S_OK);
+  CHECK(share->GetSecondarySummarizedField() == &totalOf("Orders.Discount", 1));
+}
+
 TEST_CASE("Totals have the decimals that their values need after a client has changed them") {
   TestReport report;
   report.database().changeColumn(
