@@ -5,15 +5,27 @@
 namespace vr {
 namespace {
 
-ErrorCode readHierarchyId(const RecordField& field, DSRecordStore& record, DSTotallerArena& arena,
-                          ArenaValue& id) {
+// What a record says of its group's place in a hierarchy. Numeric ids are compared as numbers.
+struct RecordId {
   RecordValue value;
-  if (auto e = field.Read(record, value); e || !value.bytes) return e;
-  const double number = DSDataValue::ToDouble(field.GetType(), value.bytes);
-  id = {arena, IsNumericType(field.GetType()) ? bytesOfValue(FieldType::Number, &number)
-                                              : bytesOfValue(field.GetType(), value.bytes)};
-  return 0;
-}
+  double number = 0;
+  std::string_view bytes;  // empty for null
+
+  ErrorCode Read(const RecordField& field, DSRecordStore& record) {
+    if (auto e = field.Read(record, value); e || !value.bytes) return e;
+    const bool isNumber = IsNumericType(field.GetType());
+    if (isNumber) number = DSDataValue::ToDouble(field.GetType(), value.bytes);
+    bytes = isNumber ? bytesOfValue(FieldType::Number, &number) : bytesOfValue(field.GetType(), value.bytes);
+    return 0;
+  }
+  // Null comes last.
+  int Compare(const RecordField& field, const TotallerLevel& level, const ArenaValue& other) const {
+    if (bytes == other.bytes()) return 0;
+    if (bytes.empty() || !other.data()) return bytes.empty() ? 1 : -1;
+    const FieldType type = IsNumericType(field.GetType()) ? FieldType::Number : field.GetType();
+    return ValueOrder::Exact(type, level.info.GetTotallerInfo().GetStringCompare())(bytes.data(), other.data());
+  }
+};
 
 ErrorCode writeGroupNumber(const FieldPlace& place, uint32_t number, DSRecordStore& record) {
   RecordBytes& bytes = place.inFormulaRecord ? record.formulas : record.record;
@@ -53,12 +65,12 @@ bool DSSubgroupNode::continuesLastGroup(const GroupKey& key) const {
 
 ErrorCode DSSubgroupNode::addInOrder(const GroupKey& key, DSRecordStore& record) {
   if (!continuesLastGroup(key)) {
-    DSGroupSubtotaller *last = groups_.empty() ? nullptr : groups_.back(), *group;
+    DSGroupSubtotaller* last = groups_.empty() ? nullptr : groups_.back();
     const uint32_t start =
         last ? last->GetFirstReadingPosition() + last->GetRecordCount() : owner_.GetFirstReadingPosition();
     if (last && level_.endsOnClose) last->EndOpenGroups();
     if (level_.handsOver) forgetEndedGroup();
-    if (auto e = createGroup(key, record, group)) return e;
+    DSGroupSubtotaller* group = createGroup(key);
     group->StartAt(start);
     groups_.append(level_.arena, group);
   } else {
@@ -67,7 +79,7 @@ ErrorCode DSSubgroupNode::addInOrder(const GroupKey& key, DSRecordStore& record)
   if (level_.keyFields.IsBoolean()) lastBoolean_ = {level_.arena, key.first};
   if (level_.numberPlace)
     if (auto e = writeGroupNumber(*level_.numberPlace, groups_.size() - 1, record)) return e;
-  return groups_.back()->AddRecord(record);
+  return addTo(*groups_.back(), record);
 }
 
 void DSSubgroupNode::forgetEndedGroup() {
@@ -81,26 +93,42 @@ void DSSubgroupNode::forgetEndedGroup() {
 ErrorCode DSSubgroupNode::addByValue(const GroupKey& key, DSRecordStore& record) {
   DSGroupSubtotaller* group;
   auto create = [&](DSGroupSubtotaller*& made) -> ErrorCode {
-    if (auto e = createGroup(key, record, made)) return e;
+    made = createGroup(key);
     if (level_.keepsArrival) made->StartAt(level_.totaller.GetRecordCount());
     return 0;
   };
-  if ((group = finder_.FindByBytes(key))) return group->AddRecord(record);
+  if ((group = finder_.FindByBytes(key))) return addTo(*group, record);
   if (auto e = finder_.FindOrCreate(key, group, create)) return e;
   group->NoteSpelling(key);
-  return group->AddRecord(record);
+  return addTo(*group, record);
 }
 
-ErrorCode DSSubgroupNode::createGroup(const GroupKey& key, DSRecordStore& record,
-                                      DSGroupSubtotaller*& group) {
-  DSTotallerArena& arena = level_.arena;
-  group = arena.Make<DSGroupSubtotaller>(*this, key);
-  if (level_.group->ArrangesHierarchy()) {
-    group->hierarchy = arena.Make<HierarchyRecord>();
-    if (auto e = readHierarchyId(level_.instanceId, record, arena, group->hierarchy->instanceId)) return e;
-    if (auto e = readHierarchyId(level_.parentId, record, arena, group->hierarchy->parentId)) return e;
-  }
+DSGroupSubtotaller* DSSubgroupNode::createGroup(const GroupKey& key) {
   level_.totaller.CountGroup(level_.info.GetLevel());
+  return level_.arena.Make<DSGroupSubtotaller>(*this, key);
+}
+
+ErrorCode DSSubgroupNode::addTo(DSGroupSubtotaller& group, DSRecordStore& record) {
+  if (level_.arrangesHierarchy)
+    if (auto e = placeInHierarchy(group, record)) return e;
+  return group.AddRecord(record);
+}
+
+// A group's records may tell of different parents, and come in another order each time. The lowest ids count.
+ErrorCode DSSubgroupNode::placeInHierarchy(DSGroupSubtotaller& group, DSRecordStore& record) {
+  RecordId instance, parent;
+  if (auto e = instance.Read(level_.instanceId, record)) return e;
+  if (auto e = parent.Read(level_.parentId, record)) return e;
+  const bool isNew = !group.hierarchy;
+  if (isNew) group.hierarchy = level_.arena.Make<HierarchyRecord>();
+  HierarchyRecord& known = *group.hierarchy;
+  int order = isNew ? -1 : instance.Compare(level_.instanceId, level_, known.instanceId);
+  if (!order) order = parent.Compare(level_.parentId, level_, known.parentId);
+  if (order >= 0) return 0;
+  known.instanceId.release(level_.arena);
+  known.parentId.release(level_.arena);
+  known.instanceId = {level_.arena, instance.bytes};
+  known.parentId = {level_.arena, parent.bytes};
   return 0;
 }
 

@@ -32,7 +32,9 @@ class DSSubgroupNode {
   ErrorCode addByValue(const GroupKey&, DSRecordStore&);
   bool continuesLastGroup(const GroupKey&) const;
   void forgetEndedGroup();
-  ErrorCode createGroup(const GroupKey&, DSRecordStore&, DSGroupSubtotaller*&);
+  DSGroupSubtotaller* createGroup(const GroupKey&);
+  ErrorCode addTo(DSGroupSubtotaller&, DSRecordStore&);
+  ErrorCode placeInHierarchy(DSGroupSubtotaller&, DSRecordStore&);
   std::vector<uint32_t> rankBySummaries() const;
 
   const TotallerLevel& level_;

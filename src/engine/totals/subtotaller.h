@@ -26,6 +26,7 @@ struct TotallerLevel {
   bool arrivesInOrder = false, endsOnClose = false;
   bool keepsArrival = false;  // Records come in any order, and groups stand as their first ones came.
   bool handsOver = false;     // its groups leave when they end, and the arena is theirs alone
+  bool arrangesHierarchy = false;
   GroupKeyFields keyFields = {};
   RecordField instanceId = {}, parentId = {};
   std::optional<FieldPlace> numberPlace = {};              // for original order

@@ -272,7 +272,8 @@ void DSTotaller::planLevel(uint16_t number) {
   level.keepsArrival = group.IsOriginalOrder() && !IsPlainTotaller();
   level.arrivesInOrder = group.GroupsArriveInOrder() && !level.keepsArrival;
   level.keyFields = {group, source};
-  if (group.ArrangesHierarchy()) {
+  level.arrangesHierarchy = group.ArrangesHierarchy();
+  if (level.arrangesHierarchy) {
     level.instanceId = {options.GetInstanceIdField(), source};
     level.parentId = {options.GetParentIdField(), source};
   }

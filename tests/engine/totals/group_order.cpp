@@ -197,6 +197,9 @@ TEST_CASE("A hierarchy lists each group once, below its parent, with the totals 
       {"(1, 2), (2, 1), (3, NULL)", "3/0/0/8 2/0/1/6 1/1/0/2"},      // a cycle
       {"(1, 2), (2, 3), (3, 2)", "2/0/2/14 1/1/0/2 3/1/0/8"},        // one that hangs from a cycle
       {"(1, NULL), (1, NULL), (2, 1), (2, 1)", "1/0/1/12 2/1/0/8"},  // several records in a group
+      // Several parents: the lowest counts, in whichever order the records come.
+      {"(1, NULL), (2, NULL), (3, NULL), (3, 2), (3, 1)", "1/0/1/26 3/1/0/24 2/0/0/4"},
+      {"(3, 1), (3, 2), (3, NULL), (2, NULL), (1, NULL)", "1/0/1/26 3/1/0/24 2/0/0/4"},
   };
   for (const Case& c : cases) {
     INFO(std::string(c.people));
