@@ -75,7 +75,7 @@ void RDGroupValueGridDefinition::OnDependencyChanged(QMObject*, int32_t hint, in
 
 void RDGroupValueGridDefinition::FollowGroups() {
   rebuildConditions(conditions_.size());
-  retargetSummary();
+  retargetSummaries();
 }
 
 void RDGroupValueGridDefinition::rebuildConditions(size_t wanted) {
@@ -86,42 +86,43 @@ void RDGroupValueGridDefinition::rebuildConditions(size_t wanted) {
       AddConditionOptions(group->GetGroupOptions());
 }
 
-// The first summary moves to the innermost of the groups that are shown; the others end.
-void RDGroupValueGridDefinition::retargetSummary() {
-  const RDSummaryFieldDefinition* shown = GetSummaryField(0);
-  // Until ResolveAfterLoad has made the conditions, the stored summary stays.
-  if (storedConditions_ || !shown) return;
-  SummaryOperands operands = shown->GetOperands();
-  int16_t wholeLevel = shown->GetPercentageBaseGroup();
-  const bool percentage = shown->IsPercentage();
-  if (const auto* part = dynamic_cast<const RDSummaryFieldDefinition*>(operands.field); percentage && part) {
+// All summaries move to the innermost of the groups that are shown.
+void RDGroupValueGridDefinition::retargetSummaries() {
+  // Until ResolveAfterLoad has made the conditions, the stored summaries stay.
+  if (storedConditions_ || summaries_.empty()) return;
+  // The references keep the fields in the report while the summaries that used them go.
+  const std::vector<Summary> before = std::exchange(summaries_, {});
+  RDGroupAreaPair* innermost =
+      conditions_.empty() ? nullptr : report_.GetGroupAreaPair(uint16_t(level_ + conditions_.size() - 1));
+  for (const Summary& shown : before)
+    if (RDSummaryFieldDefinition* moved = shown.field ? summaryLike(*shown.field, innermost) : nullptr)
+      AddSummaryField(*moved);
+}
+
+// Null if there is no group, or the summary's field has gone.
+RDSummaryFieldDefinition* RDGroupValueGridDefinition::summaryLike(const RDSummaryFieldDefinition& shown,
+                                                                  RDGroupAreaPair* innermost) {
+  SummaryOperands operands = shown.GetOperands();
+  int16_t wholeLevel = shown.GetPercentageBaseGroup();
+  const auto* part =
+      shown.IsPercentage() ? dynamic_cast<const RDSummaryFieldDefinition*>(operands.field) : nullptr;
+  if (part) {
     operands = part->GetOperands();
     if (percentageLevel_ < 0) percentageLevel_ = wholeLevel;
   }
   operands.hierarchical = vrHierarchicalSummaryNone;
-  // These references keep the fields in the report while the summary that used them goes.
-  const FieldReference field(nullptr, operands.field), second(nullptr, operands.second);
-  ClearSummaryFields();
-
-  RDGroupAreaPair* innermost =
-      conditions_.empty() ? nullptr : report_.GetGroupAreaPair(uint16_t(level_ + conditions_.size() - 1));
-  if (!innermost || !field) return;
+  if (!innermost || !operands.field) return nullptr;
   RDFieldManager& fields = report_.GetFieldManager();
-  RDSummaryFieldDefinition* summary = nullptr;
-  if (fields.GetGroupSummaryField(innermost, operands, summary)) return;
-  if (percentage) {
-    const int16_t level = innermost->GetGroupNumber();
-    if (wholeLevel < percentageLevel_) wholeLevel = percentageLevel_;
-    wholeLevel = std::min(wholeLevel, int16_t(level - 1));
-    const FieldReference part(nullptr, summary);
-    RDSummaryFieldDefinition* whole = nullptr;
-    RDAreaPair* wholePair = report_.GetAreaPairForLevel(uint16_t(std::max<int16_t>(wholeLevel, 0)));
-    if (!wholePair || fields.GetGroupSummaryField(wholePair, operands, whole)) return;
-    if (fields.GetGroupSummaryField(innermost, {part.get(), vrSTDPercentage, whole}, summary)) return;
-    AddSummaryField(*summary);
-    return;
-  }
-  AddSummaryField(*summary);
+  RDSummaryFieldDefinition *summary = nullptr, *whole = nullptr;
+  if (fields.GetGroupSummaryField(innermost, operands, summary)) return nullptr;
+  if (!shown.IsPercentage()) return summary;
+
+  wholeLevel = std::min(std::max(wholeLevel, percentageLevel_), int16_t(innermost->GetGroupNumber() - 1));
+  const FieldReference kept(nullptr, summary);
+  RDAreaPair* wholePair = report_.GetAreaPairForLevel(uint16_t(std::max<int16_t>(wholeLevel, 0)));
+  if (!wholePair || fields.GetGroupSummaryField(wholePair, operands, whole)) return nullptr;
+  if (fields.GetGroupSummaryField(innermost, {summary, vrSTDPercentage, whole}, summary)) return nullptr;
+  return summary;
 }
 
 // ---- Stored forms

@@ -40,7 +40,8 @@ class RDGroupValueGridDefinition : public RDStandardValueGridDefinition {
   ErrorCode LoadTSLVBody(QMTSLVStream&) override;
   void follow(RDGroupAreaPair* group, RDGroupAreaPair* before);
   void rebuildConditions(size_t wanted);
-  void retargetSummary();
+  void retargetSummaries();
+  RDSummaryFieldDefinition* summaryLike(const RDSummaryFieldDefinition&, RDGroupAreaPair* innermost);
 
   uint32_t storedConditions_ = 0;
   std::vector<RDGroupAreaPair*> sources_;  // of the conditions; null for options that are no group's

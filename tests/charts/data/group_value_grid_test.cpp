@@ -62,6 +62,25 @@ TEST_CASE("A chart follows changes of the report's groups") {
   CHECK(textOf(*grid).empty());
 }
 
+TEST_CASE("A chart of several totals keeps all of them when the report's groups change") {
+  GridsReport report;
+  const auto grid = gridAt(report, 0, 1, {&report.amount});
+  grid->AddSummaryField(report.at(1, {&report.amount, vrSTCount}));
+  grid->AddSummaryField(report.at(1, percentageOf(report, 1, 0)));
+  const auto check = [&](const char* group) {
+    CAPTURE(std::string(group));
+    REQUIRE(grid->GetSummaryCount() == 3);
+    const std::string fields = "({Orders.Amount}, " + std::string(group) + ")";
+    CHECK(grid->GetSummaryField(0)->GetFormulaReference() == "Sum " + fields);
+    CHECK(grid->GetSummaryField(1)->GetFormulaReference() == "Count " + fields);
+    CHECK(grid->GetSummaryField(2)->GetFormulaReference() == "PercentOfSum " + fields);
+  };
+  report.country.SetGroupCondition(RDGroupOptions(&report.field("Customers.Country"), 0, vrDescendingOrder));
+  check("{Customers.Country}");
+  grid->SetPlacement(report.level(1));
+  check("{Customers.Name}");
+}
+
 TEST_CASE("A percentage stays one of the same whole where it can") {
   GridsReport report;
   const struct {
