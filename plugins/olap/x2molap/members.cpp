@@ -171,6 +171,8 @@ MemberIndex DimensionPlace::find(const std::string& name) const {
   if (exact != kNoMember) return exact;
   const auto named = cube->findMember(name);
   if (named && named->dimension == dimension) return named->member;
+  // A column of fixed length has blanks behind the name.
+  if (name.ends_with(' ')) return find(name.substr(0, name.find_last_not_of(' ') + 1));
   throw NoSuchMember(DriverCode::Failed, cubeText::noMember, {(*this)->name, name});
 }
 

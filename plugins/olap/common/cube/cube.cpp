@@ -50,8 +50,7 @@ Dimension readDimension(const std::shared_ptr<sql::Session>& session, const Defi
 
   std::string query = "SELECT ";
   const auto select = [&](const Place& place) {
-    const sql::Column column = catalog.column(wanted.table, place);
-    query += sql::readableValue(column, sql::quoteName(column.name)) + ", ";
+    query += memberValue(catalog.column(wanted.table, place)) + ", ";
   };
   std::vector<DimensionBuilder::Level> levels;
   for (const LevelDefinition& level : wanted.levels) {
@@ -89,6 +88,11 @@ Dimension measuresOf(const CubeDefinition& cube) {
 }
 
 }  // namespace
+
+std::string memberValue(const sql::Column& column) {
+  const std::string value = sql::readableValue(column, sql::quoteName(column.name));
+  return column.isPadded ? "rtrim(" + value + ')' : value;
+}
 
 Cube::Cube(std::shared_ptr<sql::Session> session, const Definition& definition, const CubeDefinition& cube)
     : session_(std::move(session)), definition_(cube) {

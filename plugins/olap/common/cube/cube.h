@@ -55,6 +55,9 @@ class Cube {
   std::vector<bool> mayHaveStrays_;  // Of each dimension; true until a read has looked.
 };
 
+// A column that tells members, or their keys, as SQL: the blanks that fill a text up belong to neither.
+std::string memberValue(const sql::Column&);
+
 struct Credentials {
   std::string user, password;
 };

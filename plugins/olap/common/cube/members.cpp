@@ -49,6 +49,17 @@ std::string textOfCell(const Cell& cell) {
   return std::string(cells::textOf(cell, room));
 }
 
+// The same text for all that is equal where columns of different types are joined: 1.5 and 1.50, or a date
+// and its midnight.
+std::string textOfKey(Cell key) {
+  if (key.kind == CellKind::Text && key.bytes.size() > sizeof "2024-02-29" && key.bytes[4] == '-')
+    key = cells::parseMoment(key.bytes).value_or(key);
+  if (key.kind == CellKind::Timestamp && key.integer == 0) key = Cell::date(key.day);
+  for (; key.kind == CellKind::Decimal && key.scale > 0 && key.integer % 10 == 0; --key.scale)
+    key.integer /= 10;
+  return textOfCell(key);
+}
+
 // The first text of "Name", "Name 2", "Name 3" and so on that the function takes.
 template <class Take>
 void numberUntil(std::string& text, Take take) {
@@ -63,7 +74,7 @@ void numberUntil(std::string& text, Take take) {
 bool MemberKeys::add(const Cell& key, MemberIndex member) {
   if (key.kind == CellKind::Null) return true;  // No fact can have it.
   if (const auto number = integerOf(key)) return numbers_.emplace(*number, member).second;
-  return texts_.emplace(textOfCell(key), member).second;
+  return texts_.emplace(textOfKey(key), member).second;
 }
 
 void MemberKeys::finish(const std::vector<MemberIndex>& places) {
@@ -88,7 +99,7 @@ MemberIndex MemberKeys::search(const Cell& key) const {
     const auto found = numbers_.find(*number);
     return found == numbers_.end() ? kNoMember : found->second;
   }
-  const auto found = texts_.find(textOfCell(key));
+  const auto found = texts_.find(textOfKey(key));
   return found == texts_.end() ? kNoMember : found->second;
 }
 

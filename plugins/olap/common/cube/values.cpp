@@ -6,6 +6,7 @@
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/cells/field_values.h"
 #include "plugins/database/common/sql/catalog.h"
+#include "plugins/database/common/sql/dialect.h"
 #include "plugins/olap/common/cube/cube.h"
 
 namespace vr::cube {
@@ -296,7 +297,23 @@ class ValueReader {
 
 CellValues Cube::read(const CellRequest& request, const sql::StopCheck& shouldStop) {
   ValueReader reader(dimensions_, request);
-  const bool isGrouped = !session_->isSqlite();  // A server adds up by the keys, so that few rows travel.
+  const sql::Transaction transaction(session_);
+
+  // A server adds up by the keys, so that few rows travel. It does so as for other reports, and only numbers:
+  // texts that look like them, and booleans, are read row by row.
+  bool isGrouped = !session_->isSqlite();
+  std::vector<sql::ValueForms> forms;  // of each measure, for the server
+  const std::unique_ptr<sql::Dialect> dialect =
+      isGrouped ? transaction->dialect(sql::LetterCase::Ignored) : nullptr;
+  for (const MemberIndex measure : reader.measures()) {
+    const sql::Column& column = measureColumns_[measure];
+    forms.emplace_back();
+    if (!isGrouped || definition_.measures[measure].operation == Operation::Count) continue;
+    const auto found =
+        dialect->formsOf({.sql = sql::quoteName(column.name), .column = column, .type = FieldType::Number});
+    isGrouped = found.has_value();
+    if (found) forms.back() = *found;
+  }
 
   std::vector<std::string> columns;
   const auto columnOf = [&](const std::string& expression) {
@@ -304,11 +321,8 @@ CellValues Cube::read(const CellRequest& request, const sql::StopCheck& shouldSt
     if (place == int(columns.size())) columns.push_back(expression);
     return place;
   };
-  const auto quoted = [](const sql::Column& column) {
-    return sql::readableValue(column, sql::quoteName(column.name));
-  };
   const std::vector<uint32_t> keys = reader.keyDimensions();
-  for (const uint32_t key : keys) columns.push_back(quoted(factKeys_[key]));
+  for (const uint32_t key : keys) columns.push_back(memberValue(factKeys_[key]));
 
   std::vector<ValueReader::Source> sources;
   std::vector<Operation> operations;
@@ -317,15 +331,16 @@ CellValues Cube::read(const CellRequest& request, const sql::StopCheck& shouldSt
     const sql::Column& column = measureColumns_[measure];
     ValueReader::Source source{.column = column.name};
     if (!isGrouped) {
-      if (!column.name.empty()) source.value = columnOf(quoted(column));
+      if (!column.name.empty())
+        source.value = columnOf(sql::readableValue(column, sql::quoteName(column.name)));
     } else {
-      const std::string name = column.name.empty() ? "*" : sql::quoteName(column.name);
+      const sql::ValueForms& form = forms[sources.size()];
       if (operation == Operation::Count || operation == Operation::Average)
-        source.count = columnOf("count(" + name + ")");
-      if (operation == Operation::Min) source.value = columnOf("min(" + name + ")");
-      if (operation == Operation::Max) source.value = columnOf("max(" + name + ")");
+        source.count = columnOf("count(" + (column.name.empty() ? "*" : sql::quoteName(column.name)) + ")");
+      if (operation == Operation::Min) source.value = columnOf("min(" + form.ranked + ")");
+      if (operation == Operation::Max) source.value = columnOf("max(" + form.ranked + ")");
       if (operation == Operation::Sum || operation == Operation::Average)
-        source.value = columnOf("sum(" + name + ")");
+        source.value = columnOf("sum(" + form.addend + ")" + form.addendScale);
     }
     sources.push_back(source);
     operations.push_back(operation);
@@ -340,7 +355,6 @@ CellValues Cube::read(const CellRequest& request, const sql::StopCheck& shouldSt
     query += " HAVING count(*) > 0";  // Without keys, a row would come even if there are no facts.
   }
 
-  const sql::Transaction transaction(session_);
   const auto readFacts = [&] {
     const std::unique_ptr<sql::Rows> rows =
         isGrouped ? transaction->streamReduced(query) : transaction->stream(query);

@@ -211,6 +211,95 @@ TEST_CASE("Keys match as columns of different types are joined") {
                         [&](const std::string& sql) { return star.database.query(sql); }));
 }
 
+namespace {
+
+// A cube with one dimension: the names of its members, and the measures of the whole.
+std::string cubeOfKeys(const std::string& dataSource) {
+  return "database \"" + dataSource +
+         "\"\ncube C from f\n measure S sum v\n measure N count v\n measure L min v\n measure M max v\n"
+         " measure A average v\n dimension D from d key id by k\n  level name\n";
+}
+
+}  // namespace
+
+TEST_CASE(
+    "Keys match as PostgreSQL joins them, whatever their types, and names lose the blanks behind them") {
+  const struct {
+    const char *dimension, *facts, *key, *keyOfFacts;
+  } cases[] = {
+      {"char(5)", "varchar(9)", "b c", "b c"},
+      {"varchar(9)", "char(5)", "b c", "b c"},
+      {"char(5)", "char(8)", "b c", "b c"},
+      {"date", "timestamp", "2024-02-29", "2024-02-29 00:00"},
+      {"timestamptz", "date", "2024-02-29 00:00", "2024-02-29"},
+      {"numeric(4, 1)", "numeric(6, 3)", "1.5", "1.500"},
+      {"double precision", "numeric(6, 3)", "1.5", "1.500"},
+  };
+  const PostgresDatabase server;
+  server.registerDataSource("Cube of keys");
+  const TestFolder folder;
+  writeFile(folder / "keys.cube", cubeOfKeys("Cube of keys"));
+  for (const auto& test : cases) {
+    CAPTURE(std::string(test.dimension) + " by " + test.facts);
+    server.execute("DROP TABLE IF EXISTS d, f; CREATE TABLE d(id " + std::string(test.dimension) +
+                   ", name char(9)); CREATE TABLE f(k " + test.facts +
+                   ", v integer); INSERT INTO d VALUES ('" + test.key +
+                   "', 'Member'); INSERT INTO f VALUES ('" + test.keyOfFacts + "', 7)");
+    const auto cube = Database(folder / "keys.cube", {kPostgresUser, kPostgresPassword}).openCube("C");
+    const auto member = cube->findMember("Member");
+    REQUIRE(member);
+    CHECK(cube->read({.shown = {{0, {member->member}}}}).find(std::vector{member->member}) == 7);
+  }
+}
+
+TEST_CASE("In SQLite, a date is the key of its midnight") {
+  Star star;
+  star.database.execute(
+      "CREATE TABLE d(id date, name text); INSERT INTO d VALUES ('2024-02-29', 'Member');"
+      "CREATE TABLE f(k datetime, v integer); INSERT INTO f VALUES ('2024-02-29 00:00:00', 7)");
+  writeFile(star.definition, cubeOfKeys("shop.db"));
+  const auto cube = Database(star.definition).openCube("C");
+  const MemberIndex member = cube->findMember("Member")->member;
+  CHECK(cube->read({.shown = {{0, {member}}}}).find(std::vector{member}) == 7);
+}
+
+TEST_CASE("Measures of all types add up on PostgreSQL as their numbers do") {
+  const struct {
+    const char *type, *number;
+    std::vector<std::string> values;
+  } cases[] = {
+      {"real", "v::text::numeric", {"1234567.5", "1234567.5", "0.25", "0.1", "-3.3"}},
+      {"double precision", "v::numeric", {"0.1", "0.2", "-0.3"}},
+      {"money", "v::numeric", {"9.5", "10", "100.25"}},
+      {"text", "v::numeric", {"9.5", "10", "100.25"}},
+      {"char(9)", "v::numeric", {"9.5", "10", "100.25"}},
+      {"boolean", "v::integer", {"true", "false", "true"}},
+  };
+  const PostgresDatabase server;
+  server.registerDataSource("Cube of measures");
+  const TestFolder folder;
+  writeFile(folder / "keys.cube", cubeOfKeys("Cube of measures"));
+  for (const auto& test : cases) {
+    CAPTURE(std::string(test.type));
+    std::string tables =
+        "DROP TABLE IF EXISTS d, f; CREATE TABLE d(id integer, name text);"
+        "CREATE TABLE f(k integer, v " +
+        std::string(test.type) + "); INSERT INTO f VALUES (1, NULL)";
+    for (const std::string& value : test.values) tables += ", (1, '" + value + "')";
+    server.execute(tables);
+    const std::string v = test.number;
+    const std::vector<std::string> expected = server.query("SELECT sum(" + v + "), count(v), min(" + v +
+                                                           "), max(" + v + "), avg(" + v + ") FROM f")[0];
+    const auto cube = Database(folder / "keys.cube", {kPostgresUser, kPostgresPassword}).openCube("C");
+    for (MemberIndex measure = 0; measure < 5; ++measure) {
+      CAPTURE(measure);
+      const auto value = cube->read({.shown = {{1, {measure}}}}).find(std::vector{measure});
+      REQUIRE(value);
+      CHECK(*value == doctest::Approx(std::stod(expected[measure])).epsilon(1e-12));
+    }
+  }
+}
+
 TEST_CASE("A measure's value that is no number is never left out of a total") {
   Star star;
   const auto sales = Database(star.definition).openCube("Sales");
