@@ -213,6 +213,7 @@ void RDOlapValueGridDefinition::OnDependencyChanged(QMObject* source, int32_t hi
   if (source != grid_) return;
   if (hint == HintDeleted) SetOlapGridObject(nullptr);
   if (hint == HintSlicesChanged || hint == HintSidesSwapped) followGrid();
+  if (hint == HintMembersRead) nameMembers();
 }
 
 // ---- Stored forms

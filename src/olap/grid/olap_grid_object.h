@@ -21,6 +21,7 @@ enum OlapGridHint : int32_t {
   HintSlicesChanged = 13,  // or whether members are shown by aliases
   HintSidesSwapped = 1071,
   HintValuesOutdated = 1072,
+  HintMembersRead = 1073,  // anew from the cube, which may call them otherwise now
 };
 
 class RDOlapGridObject : public RDGridObjectOf<OlapGridContents> {

@@ -100,6 +100,7 @@ ErrorCode OlapGridStore::GetGridData(DSRecordReader& reader, RDOlapGridObject& o
   if (auto e = ReadOlapGrid(reader, object, read)) return e;
   if (auto e = cache_.Add(object, key, read)) return e;
   watch(object);
+  object.NotifyDependents(HintMembersRead);
   grid = std::move(read);
   return 0;
 }

@@ -140,6 +140,36 @@ TEST_CASE("A member that was chosen for a chart stays while the grid has the sam
   CHECK(change("Product", "\\\\Product\\\\Tools") == std::vector<std::string>{"Tools"});
 }
 
+TEST_CASE(
+    "A chart keeps the member that was chosen for it when the cube has got another name or alias for it") {
+  Star star;
+  TestReport report;
+  RDOlapGridObject& grid =
+      addOlapGrid(report.details(), star, {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 2, 2}}});
+  RDOlapValueGridDefinition definition(report.definition(), grid, GridLayout::Columns, false, {0, 0});
+  must(definition.BuildDimensionConditions());
+  auto chosen = CopySlices(definition.GetDimensionConditions());
+  FindSlice(chosen, "Region")->SetMemberName("\\\\Region\\\\Germany");
+  const struct {
+    bool useAliases;
+    const char *change, *name;
+  } cases[] = {
+      {true, "UPDATE city SET country_de = 'BRD' WHERE country = 'Germany'", "BRD"},
+      {false, "INSERT INTO product VALUES ('c1', 'Germany', 'Map')", "Region Germany"},  // no longer alone
+  };
+  for (const auto& [useAliases, change, name] : cases) {
+    CAPTURE(std::string(name));
+    grid.GetDefinition().SetUseAliases(useAliases);
+    must(definition.BuildDimensionConditions(chosen));
+    const Numbers before = numbersOf(definition, *report.reader());
+    CHECK(before.size() == 2);
+    star.database.execute(change);
+    report.document().GetDataSourceManager()->DiscardSavedData(false);
+    CHECK(numbersOf(definition, *report.reader()) == before);
+    CHECK(definition.GetMemberNames() == std::vector<std::string>{name});
+  }
+}
+
 TEST_CASE("A map has the numbers that its OLAP grid has now, also in a report without tables") {
   const Star star;
   for (const bool hasTables : {true, false}) {
