@@ -202,10 +202,13 @@ void RDOlapCubeInfo::Clear() {
 bool RDOlapCubeInfo::Matches(const RDOlapCubeInfo& described) const {
   if (cube_ && cube_ == described.cube_) return true;
   const OlapCubeTexts& other = described.texts_;
-  for (const auto text : {&OlapCubeTexts::databaseType, &OlapCubeTexts::extraText,
-                          &OlapCubeTexts::databaseName, &OlapCubeTexts::cubeName, &OlapCubeTexts::userName})
+  for (const auto text : {&OlapCubeTexts::databaseType, &OlapCubeTexts::extraText, &OlapCubeTexts::cubeName,
+                          &OlapCubeTexts::userName})
     if (!equalInAnyCase(texts_.*text, other.*text)) return false;
-  return SameDriverName(texts_.driverPath, other.driverPath) &&
+  // Definitions whose paths differ in letter case are two files.
+  const DBLogOnTexts database{.serverName = texts_.databaseName};
+  return database.Matches({.serverName = other.databaseName}, DBLogOnMatch::Database) &&
+         SameDriverName(texts_.driverPath, other.driverPath) &&
          SameConnectionString(texts_.connectionString, other.connectionString);
 }
 

@@ -69,6 +69,20 @@ TEST_CASE("A report has each cube once, for as long as it is used") {
   CHECK(cubes.GetCubeInfos() == std::vector{used});
 }
 
+TEST_CASE("Definitions whose names differ in letter case only are two databases") {
+  const TestFolder folder;
+  for (const char* name : {"shop.cube", "Shop.cube"}) writeFile(folder / name, "");
+  TestReport report;
+  RDOLAPCubeManager& cubes = report.definition().GetCubeManager();
+  const auto cubeOf = [&](const std::string& path) {
+    OlapCubeTexts texts = kSales;
+    texts.databaseName = path;
+    return &cubes.AddCube(RDOlapCubeInfo(texts));
+  };
+  CHECK(cubeOf(folder / "shop.cube") != cubeOf(folder / "Shop.cube"));
+  CHECK(cubeOf(folder / "shop.cube") == cubeOf(folder / "shop.cube"));
+}
+
 TEST_CASE("No password is stored, neither in a report nor on the clipboard") {
   const struct {
     const char *given, *kept;
