@@ -172,7 +172,7 @@ TEST_CASE("A tree shows the members below the root, and with a filter only the w
   ComPtr<IOlapMember> total;
   REQUIRE(regions->GetFirstChild(top(*regions).get(), 0, total.out()) == S_OK);
   CHECK(children(*regions, *total, false) == "France, Germany, Luxembourg, USA, Region Unassigned");
-  const auto some = filter(*regions, {{u"\\\\Region\\\\USA"}, {u"Köln"}});
+  const auto some = filter(*regions, {{u"\\\\Region\\\\USA"}, {u"Köln  "}});  // as a padded column has it
   REQUIRE(regions->SetFilter(some.get(), 3) == S_OK);
   CHECK(children(*regions, *total, true) == "Germany, USA");
   int16_t first = 0, count = 0;
