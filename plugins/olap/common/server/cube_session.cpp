@@ -1,5 +1,6 @@
 #include "plugins/olap/common/server/cube_session.h"
 
+#include <algorithm>
 #include <filesystem>
 
 #include "framework/base/text.h"
@@ -77,6 +78,14 @@ std::shared_ptr<CubeSession> CubeSession::latestWith(std::string_view dimension)
       for (const OpenedCube& cube : session->cubes_)
         if (cube.findDimension(dimension)) return session;
   throw Failure(DriverCode::ServerNotOpened, cubeText::noMember, {"", dimension});
+}
+
+const CubeSession& cubeSessionOf(SQLSession handle) {
+  const std::shared_ptr<sql::Session> asked = sql::sessionOf(handle);
+  const auto known =
+      std::ranges::find_if(sessionsOfThread, [&](const auto& one) { return one.lock() == asked; });
+  if (known != sessionsOfThread.end()) std::rotate(known, known + 1, sessionsOfThread.end());
+  return static_cast<const CubeSession&>(*asked);
 }
 
 std::shared_ptr<sql::Session> logOnToCubes(sql::LogOn& logOn, bool mayPrompt, CubeSession::Fill fill) {

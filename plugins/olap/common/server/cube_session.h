@@ -36,8 +36,8 @@ class CubeSession final : public sql::Session {
   std::pair<const Outline&, MemberPlace> findMember(std::string_view name,
                                                     std::string_view dimension = {}) const;
   std::pair<const Outline&, uint32_t> findDimension(std::string_view name) const;
-  // Some questions come without a session. They mean the latest one of the calling thread that has the
-  // dimension.
+  // Some questions come without a session. They mean the one with the dimension that the calling thread has
+  // asked or opened last.
   static std::shared_ptr<CubeSession> latestWith(std::string_view dimension);
 
  private:
@@ -52,9 +52,7 @@ class CubeSession final : public sql::Session {
   std::string application_;
 };
 
-inline const CubeSession& cubeSessionOf(SQLSession handle) {
-  return static_cast<const CubeSession&>(*sql::sessionOf(handle));
-}
+const CubeSession& cubeSessionOf(SQLSession);  // which is asked now
 
 // The part of log-ons that both libraries share.
 std::shared_ptr<sql::Session> logOnToCubes(sql::LogOn&, bool mayPrompt, CubeSession::Fill);

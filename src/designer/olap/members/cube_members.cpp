@@ -56,20 +56,29 @@ ErrorCode CubeMembers::IsTimeDimension(const Column& dimension, bool& isTime) co
   return driver().SQLIsTimeDimension(session_->connection, nameOf(dimension), isTime);
 }
 
-// For the names of generations and levels the driver needs neither the cube's table nor a log-on.
+// The next three questions name no session. The driver takes them for the session that it was asked about
+// last: another one may have a cube and a dimension of the same names.
+void CubeMembers::askSession(const Column& dimension) const {
+  bool isTime = false;
+  static_cast<void>(IsTimeDimension(dimension, isTime));  // Not every driver has an answer.
+}
+
 ErrorCode CubeMembers::GetGenerationNames(const Column& dimension, Names& names) const {
   if (!session_) return QMSetError(error::notSupported);
+  askSession(dimension);
   return driver().SQLFetchGenerationNameOfMember({}, nullptr, nameOf(dimension), names);
 }
 
 ErrorCode CubeMembers::GetLevelNames(const Column& dimension, Names& names) const {
   if (!session_) return QMSetError(error::notSupported);
+  askSession(dimension);
   return driver().SQLFetchLevelNameOfMember({}, nullptr, nameOf(dimension), names);
 }
 
 ErrorCode CubeMembers::GetMembersOfLevel(const Column& dimension, const std::string& level,
                                          Names& names) const {
   if (!session_) return QMSetError(error::notSupported);
+  askSession(dimension);
   return driver().SQLFetchMemberListFromLev(nameOf(dimension), level, names);
 }
 

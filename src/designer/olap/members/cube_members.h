@@ -55,6 +55,7 @@ class CubeMembers {
 
  private:
   OlapDriver& driver() const;
+  void askSession(const Column& dimension) const;
   std::string nameOf(const Column& dimension) const;
   std::string nameInCube(const std::string& name) const;
 

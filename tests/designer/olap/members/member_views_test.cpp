@@ -78,6 +78,26 @@ TEST_CASE("Each view shows a dimension's members in its own way") {
   CHECK(shown.text(true) == "Date:0:1{Y-T-D:1028:1 Q-T-D:1028:1}");
 }
 
+TEST_CASE("Of two cubes with the same names in two folders, each shows its own generations and members") {
+  const Star first;
+  Star second;
+  std::string definition = starDefinition("shop.db");
+  definition.replace(definition.find("    level name\n"), 15, "");  // no cities
+  writeFile(second.definition, definition);
+  second.database.execute("UPDATE city SET country = 'Peru'");
+  StarReport reports[] = {StarReport(first), StarReport(second)};
+  for (const size_t i : {0, 1, 0}) {
+    const RDOLAPDatabaseFieldDefinition& region = reports[i].column("Region");
+    CubeMembers cube;
+    must(cube.Open(region));
+    CubeMembers::Names generations, members;
+    must(cube.GetGenerationNames(region, generations));
+    CHECK(generations.size() == (i == 0 ? 3 : 2));
+    must(cube.GetMembersOfLevel(region, i == 0 ? "Lev1,Region" : "Lev0,Region", members));
+    CHECK(members[0] == (i == 0 ? "France" : "Peru"));
+  }
+}
+
 TEST_CASE("Members appear when their branch is opened, and follow the alias table") {
   MemberTree shown;
   CubeMembers::Names tables;
