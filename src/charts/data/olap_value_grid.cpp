@@ -146,11 +146,17 @@ void RDOlapValueGridDefinition::SetDimensionConditions(RDOlapGridQualifyDimCondi
 
 // A member that the cube does not know now has no name, and no values.
 void RDOlapValueGridDefinition::nameMembers() {
-  memberNames_.clear();
-  for (const auto& condition : conditions_) {
-    std::string& name = memberNames_.emplace_back();
-    if (condition->GetDimensionField()->GetMemberDisplayName(condition->GetMemberName(), notedAliases_, name))
-      name.clear();
+  memberNames_.assign(conditions_.size(), {});
+  followNames();
+}
+
+// The cube may call members otherwise now. A chart of an older report can have a name alone, which stays.
+void RDOlapValueGridDefinition::followNames() {
+  for (size_t i = 0; i < conditions_.size(); ++i) {
+    RDOlapDimensionFieldDefinition* dimension = conditions_[i]->GetDimensionField();
+    std::string name;
+    if (dimension && !dimension->GetMemberDisplayName(conditions_[i]->GetMemberName(), notedAliases_, name))
+      memberNames_[i] = std::move(name);
   }
 }
 
@@ -213,7 +219,7 @@ void RDOlapValueGridDefinition::OnDependencyChanged(QMObject* source, int32_t hi
   if (source != grid_) return;
   if (hint == HintDeleted) SetOlapGridObject(nullptr);
   if (hint == HintSlicesChanged || hint == HintSidesSwapped) followGrid();
-  if (hint == HintMembersRead) nameMembers();
+  if (hint == HintMembersRead) followNames();
 }
 
 // ---- Stored forms

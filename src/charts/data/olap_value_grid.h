@@ -81,6 +81,7 @@ class RDOlapValueGridDefinition : public RDValueGridDefinitionBase {
   void followGrid();
   void nameDimensions();
   void nameMembers();
+  void followNames();
 
   RDOlapGridObject* grid_ = nullptr;
   GridLayout layout_ = GridLayout::Rows;

@@ -168,6 +168,14 @@ TEST_CASE(
     CHECK(numbersOf(definition, *report.reader()) == before);
     CHECK(definition.GetMemberNames() == std::vector<std::string>{name});
   }
+
+  // In a chart of an older report, the name alone may tell the member.
+  const Numbers before = numbersOf(definition, *report.reader());
+  const std::vector<std::string> names = definition.GetMemberNames();
+  FindSlice(chosen, "Region")->SetMemberName("");
+  definition.SetDimensionConditions(std::move(chosen), names);
+  report.document().GetDataSourceManager()->DiscardSavedData(false);
+  CHECK(numbersOf(definition, *report.reader()) == before);
 }
 
 TEST_CASE("A map has the numbers that its OLAP grid has now, also in a report without tables") {
