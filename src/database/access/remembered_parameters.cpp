@@ -88,17 +88,53 @@ DBStoredProcParamSet* findParamSet(const DBConnectionRecord& connection, std::st
   return nullptr;
 }
 
-std::unique_ptr<DBStoredProcParam>* findRemembered(DBStoredProcParamSet* set, std::string_view name) {
+// Without a type, the first one of the name.
+std::unique_ptr<DBStoredProcParam>* findRemembered(DBStoredProcParamSet* set, std::string_view name,
+                                                   std::optional<FieldType> type = {}) {
   if (!set) return nullptr;
-  const auto found =
-      std::ranges::find(set->params, name, [](const auto& one) { return one->field.GetName(); });
+  const auto found = std::ranges::find_if(set->params, [&](const auto& one) {
+    return one->field.GetName() == name && (!type || one->field.GetValueType() == *type);
+  });
   return found == set->params.end() ? nullptr : &*found;
 }
 
+// Of several types in its set, the one that the first of the procedures has, as the report's field does.
 DBStoredProcParam* findFirstRemembered(const DBConnectionRecord& connection, std::string_view name) {
-  for (const auto& set : connection.parameterSets)
-    if (const auto* param = findRemembered(set.get(), name)) return param->get();
+  for (const auto& set : connection.parameterSets) {
+    const auto* first = findRemembered(set.get(), name);
+    if (!first) continue;
+    for (const auto& table : connection.Tables()) {
+      if (table->physicalName != set->procedure || !table->parameters) continue;
+      const auto param = std::ranges::find(*table->parameters, name, &DBParamDesc::name);
+      if (param == table->parameters->end()) continue;
+      const auto* ofTable = findRemembered(set.get(), name, DBParameterFieldType(*param));
+      return (ofTable ? ofTable : first)->get();
+    }
+    return first->get();
+  }
   return nullptr;
+}
+
+// Procedures of the same name can lie in several schemas or databases, and share a set. What is remembered of
+// one of them stays when another one has been matched.
+void keepOtherProcedures(const DBConnectionRecord& connection, DBStoredProcParamSet& former,
+                         RememberedParams& matched) {
+  const auto isTable = [&](const auto& table, const DBStoredProcParam& param) {
+    return table->physicalName == former.procedure && table->parameters &&
+           std::ranges::any_of(*table->parameters, [&](const DBParamDesc& one) {
+             return one.name == param.field.GetName() &&
+                    DBParameterFieldType(one) == param.field.GetValueType();
+           });
+  };
+  for (auto& param : former.params) {
+    const bool isMatched = std::ranges::any_of(matched, [&](const auto& one) {
+      return one->field.GetName() == param->field.GetName() &&
+             one->field.GetValueType() == param->field.GetValueType();
+    });
+    if (!isMatched && std::ranges::any_of(connection.Tables(),
+                                          [&](const auto& table) { return isTable(table, *param); }))
+      matched.push_back(std::move(param));
+  }
 }
 
 void setOnlyValue(DBStoredProcParam& param, const void* value) {
@@ -152,9 +188,8 @@ std::vector<std::unique_ptr<DBStoredProcParam>*> findDiffering(const DBConnectio
                                                                std::span<const PhysDbParamValue> values) {
   std::vector<std::unique_ptr<DBStoredProcParam>*> differing;
   for (const auto& set : connection.parameterSets)
-    if (auto* param = findRemembered(set.get(), name);
-        param && (*param)->field.GetValueType() == type &&
-        !areSameValues((*param)->value.BuildDriverValues(), values))
+    if (auto* param = findRemembered(set.get(), name, type);
+        param && !areSameValues((*param)->value.BuildDriverValues(), values))
       differing.push_back(param);
   return differing;
 }
@@ -199,10 +234,9 @@ ErrorCode SyncStoredProcParams(DBConnectionRecord& connection, std::string_view 
   RememberedParams matched;
   bool anyIsNew = !set;
   for (const DBParamDesc& param : params) {
-    const auto* known = findRemembered(set, param.name);
-    const bool fits = known && (*known)->field.GetValueType() == DBParameterFieldType(param);
-    anyIsNew |= !fits;
-    if (auto e = matchParameter(param, fits ? known->get() : nullptr, how, matched.emplace_back())) return e;
+    const auto* known = findRemembered(set, param.name, DBParameterFieldType(param));
+    anyIsNew |= !known;
+    if (auto e = matchParameter(param, known ? known->get() : nullptr, how, matched.emplace_back())) return e;
   }
   if (how.mayPrompt && !how.callerValues && (anyIsNew || connection.changeKind != DBChangeKind::ValuesKept))
     if (auto e = askForValues(matched)) return e;
@@ -212,7 +246,10 @@ ErrorCode SyncStoredProcParams(DBConnectionRecord& connection, std::string_view 
     if (auto e = storeValues(completedValues(*matched[i]), matched[i]->field.GetValueType(), written[i]))
       return e;
   params = std::move(written);
-  if (!set) set = connection.parameterSets.emplace_back(std::make_unique<DBStoredProcParamSet>()).get();
+  if (set)
+    keepOtherProcedures(connection, *set, matched);
+  else
+    set = connection.parameterSets.emplace_back(std::make_unique<DBStoredProcParamSet>()).get();
   *set = {std::string(procedure), std::move(matched)};
   return 0;
 }
@@ -240,16 +277,16 @@ void SetStoredProcParamValue(DBConnectionRecord& connection, std::string_view pa
 
 void UpdateStoredProcParamFields(DBConnectionRecord& connection, std::string_view paramName,
                                  const RDPromptingVarFieldDefinition& source) {
-  for (const auto& set : connection.parameterSets) {
-    auto* param = findRemembered(set.get(), paramName);
-    if (!param) continue;
-    const RDPromptingVarFieldDefinition& field = (*param)->field;
-    ParameterSettings settings = source.settings();
-    settings.nullAllowed = field.settings().nullAllowed;
-    if (source.GetValueType() != field.GetValueType()) settings.defaults.clear();
-    *param = makeRemembered(field.GetName(), field.GetValueType(), std::move(settings),
-                            (*param)->value.BuildDriverValues());
-  }
+  for (const auto& set : connection.parameterSets)
+    for (auto& param : set->params) {
+      const RDPromptingVarFieldDefinition& field = param->field;
+      if (field.GetName() != paramName) continue;
+      ParameterSettings settings = source.settings();
+      settings.nullAllowed = field.settings().nullAllowed;
+      if (source.GetValueType() != field.GetValueType()) settings.defaults.clear();
+      param = makeRemembered(field.GetName(), field.GetValueType(), std::move(settings),
+                             param->value.BuildDriverValues());
+    }
 }
 
 ErrorCode ApplyParamFieldValues(DBConnectionRecord& connection, std::string_view paramName,
@@ -277,7 +314,8 @@ ErrorCode ShareParamValues(DBConnectionRecord& connection, const DBTableRecord& 
   RememberedParams shared;
   for (const DBParamDesc& one : *newest.parameters) {
     if (one.extra || (given && !std::ranges::count(*given, one.name, &DBParamDesc::name))) continue;
-    const auto* param = findRemembered(findParamSet(connection, newest.physicalName), one.name);
+    const auto* param =
+        findRemembered(findParamSet(connection, newest.physicalName), one.name, DBParameterFieldType(one));
     if (!param) continue;
     const ParamValues values = (*param)->value.BuildDriverValues();
     if (auto e = prepareTables(connection, one.name, (*param)->field.GetValueType(), values, stored))
@@ -300,13 +338,14 @@ ErrorCode ShareParamValues(DBConnectionRecord& connection, const DBTableRecord& 
 }
 
 void RestoreStoredProcParams(DBConnectionRecord& connection, const std::string& procedure) {
+  bool isCalled = false;
   for (const auto& table : connection.Tables()) {
     if (table->physicalName != procedure || !table->parameters || table->parameters->empty()) continue;
     DBParamList stored = *table->parameters;
     static_cast<void>(SyncStoredProcParams(connection, procedure, stored, {.useDriverValues = true}));
-    return;
+    isCalled = true;
   }
-  static_cast<void>(RemoveStoredProcParamSet(connection, procedure));
+  if (!isCalled) static_cast<void>(RemoveStoredProcParamSet(connection, procedure));
 }
 
 void PruneStoredProcParamSets(DBConnectionRecord& connection, std::span<const std::string> proceduresToKeep) {

@@ -164,6 +164,33 @@ TEST_CASE("The newest value of a parameter counts for all its procedures, also a
     }
 }
 
+TEST_CASE("Two procedures that share a name in two schemas each keep their own parameters") {
+  const SampleDatabase server(BackEnd::Postgres, R"(
+    CREATE SCHEMA old;
+    CREATE FUNCTION pick(buyer integer, low numeric) RETURNS TABLE(id text) LANGUAGE sql AS
+      $$ SELECT concat($1, ' ', $2) $$;
+    CREATE FUNCTION old.pick(day text, buyer integer, low text) RETURNS TABLE(id text) LANGUAGE sql AS
+      $$ SELECT concat($1, ' ', $2, ' ', $3) $$;)");
+  const TestReport report;
+  const ClientTables shop(report.document());
+  const NamedClient first = made(createParameterValueInfos), second = made(createParameterValueInfos);
+  give(first, "buyer", 3);
+  give(first, "low", 0.5);
+  REQUIRE(shop.addProcedure("public.pick", server, first.get()) == S_OK);
+  give(second, "day", "Monday");
+  give(second, "buyer", 2);
+  give(second, "low", "least");
+  REQUIRE(shop.addProcedure("old.pick", server, second.get()) == S_OK);
+  CHECK(shop.rows({"pick.id", "pick_1.id"}) == TextRows{{"2 0.5", "Monday 2 least"}});
+
+  RDFieldDefinition* low = nullptr;  // that of the first: the report has one field for the name
+  must(report.fields().FindFieldByName("?low", low));
+  REQUIRE(NamedClient(*low).call("SetCurrentValue", {0.25}) == S_OK);
+  CHECK(shop.rows({"pick.id", "pick_1.id"}) == TextRows{{"2 0.25", "Monday 2 least"}});
+  REQUIRE(shop.tables.call("Delete", {2}) == S_OK);
+  CHECK(shop.rows({"pick.id"}) == TextRows{{"2 0.25"}});
+}
+
 TEST_CASE("A run asks only for the values of the procedure that came without any") {
   const SampleDatabase server(
       BackEnd::Postgres, kProcedure + std::string("CREATE FUNCTION order_of(number integer) RETURNS SETOF "

@@ -1,6 +1,7 @@
 #include "database/access/server/server_services.h"
 
 #include <algorithm>
+#include <set>
 
 #include "database/access/remembered_parameters.h"
 #include "database/access/server/table_log_on.h"
@@ -122,12 +123,13 @@ std::vector<DBParameterInfo> DBDefGetParameters(const DBOpenedDatabase& database
 
 ErrorCode DBDefPromptTableParams(DBOpenedDatabase& database) {
   DBConnectionRecord& connection = database.Connection();
-  std::vector<std::string> asked;  // Tables of one procedure share its values.
+  std::set<std::vector<std::string>> asked;  // Tables of one procedure share its values.
   for (const auto& table : connection.Tables()) {
     if (!table->parameters) continue;
-    const DBParameterSync how{.mayPrompt = !std::ranges::count(asked, table->physicalName)};
+    std::vector<std::string> procedure = {table->physicalName};  // and its parameters: others can have its name
+    for (const DBParamDesc& param : *table->parameters) procedure.push_back(param.name);
+    const DBParameterSync how{.mayPrompt = asked.insert(std::move(procedure)).second};
     if (auto e = SyncStoredProcParams(connection, table->physicalName, *table->parameters, how)) return e;
-    asked.push_back(table->physicalName);
   }
   return 0;
 }
