@@ -44,6 +44,12 @@ static_assert(std::size(kConditionForms) == enumSize<DictCondition>());
   throw Failure(DriverCode::Failed, textId::sqlBadRequest, {driverText(table)});
 }
 
+// Servers with schemas tell names apart that differ in letter case only.
+bool isSpelledOtherwise(const Connection& connection, const Table& table, const std::string& location) {
+  return connection.hasSchemas() && !location.ends_with('.' + table.name) &&
+         lowerText(location).ends_with('.' + lowerText(table.name));
+}
+
 bool isSameName(const char* a, std::string_view b) {
   return upperText(driverText(a)) == upperText(b);
 }
@@ -168,9 +174,8 @@ class StatementWriter {
     std::vector<QueryTable> tables;
     for (const DictQueryTable& one : std::span(block.tables, block.tableCount)) {
       const std::string location = driverText(one.path);
-      const auto table =
-          findTable(connection, location, TableKind::Recurring, location.substr(location.rfind('.') + 1));
-      if (!table || table->isProcedure())
+      const auto table = findTable(connection, location);
+      if (!table || table->isProcedure() || isSpelledOtherwise(connection, *table, location))
         throw Failure(DriverCode::Failed, textId::sqlNoSuchTable, {location});
       QueryTable& added = tables.emplace_back();
       added.table = *table;

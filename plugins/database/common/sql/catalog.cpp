@@ -5,6 +5,7 @@
 
 #include "database/drivers/whole_numbers_api.h"
 #include "framework/base/text.h"
+#include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/sql/interruption.h"
 #include "plugins/database/common/sql/select.h"
 
@@ -54,6 +55,21 @@ std::optional<Table> findWithoutSchema(std::vector<Table> tables, const std::str
   return table ? std::optional(*table) : std::nullopt;
 }
 
+// Names may hold dots, so schema "a" with table "b.c", and schema "a.b" with table "c", lie at one location. The
+// name by which a report has known its table tells which one it means. Without it, neither is read.
+const Table* findAtWholeLocation(const Connection& connection, const std::vector<Table>& tables,
+                                 const std::string& location, const std::string& knownName) {
+  const auto locate = [&](const Table& table) {
+    return locationOf(connection, table);
+  };
+  if (std::ranges::count(tables, location, locate) < 2) return findByName(tables, location, locate);
+  const auto known = std::ranges::find_if(
+      tables, [&](const Table& table) { return table.name == knownName && locate(table) == location; });
+  if (known == tables.end())
+    throw Failure(DriverCode::ServerError, textId::sqlBadRequest, {location});
+  return &*known;
+}
+
 // Whether the table that a report has known by this name is gone, and this is another one, whose name differs
 // in letter case only. Servers with schemas tell such names apart.
 bool isOtherTable(const Table& table, const std::string& location, const std::string& knownName) {
@@ -65,10 +81,7 @@ std::optional<Table> findAtLocation(Connection& connection, const std::vector<Ta
                                     const std::string& location, const std::string& knownName) {
   std::string qualifier;  // The last one that was dropped.
   for (std::string rest = location;; rest.erase(0, qualifier.size() + 1)) {
-    const auto locate = [&](const Table& table) {
-      return locationOf(connection, table);
-    };
-    if (const Table* table = findByName(tables, rest, locate))
+    if (const Table* table = findAtWholeLocation(connection, tables, rest, knownName))
       return isOtherTable(*table, rest, knownName) ? std::nullopt : std::optional(*table);
     // Behind the name of a schema, a table of another schema does not count.
     if (auto table = findWithoutSchema(tables, rest);

@@ -111,6 +111,26 @@ TEST_CASE("a location is looked up in the catalog") {
   }
 }
 
+// Both lie at the location "a.b.c".
+TEST_CASE("a table's own name tells it from another one of the same dotted location") {
+  const SampleDatabase database(BackEnd::Postgres, R"(
+    CREATE SCHEMA a; CREATE SCHEMA "a.b";
+    CREATE VIEW a."b.c" AS SELECT 'b.c' AS mark; CREATE VIEW "a.b".c AS SELECT 'c' AS mark)");
+  DriverSession session(database);
+  for (const std::string name : {"b.c", "c"}) {
+    OpenedDataFile opened;
+    REQUIRE(sqlDriver().SQLOpenDataFileIfRecognized(session.handle, session.block, {"a.b.c", name}, opened) ==
+            0);
+    REQUIRE(opened.recognized);
+    TableDescription description;
+    CHECK(sqlDriver().SQLFetchDataFileInfo(opened.handle, description, nullptr) == 0);
+    CHECK(description.name == name);
+    CHECK(sqlDriver().SQLCloseDataFile(session.handle, opened.handle) == 0);
+  }
+  OpenedDataFile opened;
+  CHECK(sqlDriver().SQLOpenDataFileIfRecognized(session.handle, session.block, {"a.b.c"}, opened) != 0);
+}
+
 TEST_CASE("a table is opened as it is now") {
   for (const BackEnd backEnd : kBackEnds) {
     const SampleDatabase database(backEnd, "CREATE TABLE t(a int)");
