@@ -184,6 +184,7 @@ class StatementWriter {
       for (const Column& column : added.columns) added.description.fields.push_back({.name = column.name});
     }
     if (tables.empty()) refuse(nullptr);
+    if (connection.hasSchemas()) giveDistinctAliases(tables);
     return tables;
   }
 

@@ -82,8 +82,12 @@ std::string compareColumns(const Column& fromColumn, const std::string& from, st
   return left.append(comparison).append(right);
 }
 
+const std::string& reportNameOf(const QueryTable& table) {
+  return table.description.name.empty() ? table.table.name : table.description.name;
+}
+
 std::string aliasOf(const QueryTable& table) {
-  return quoteName(table.description.name.empty() ? table.table.name : table.description.name);
+  return quoteName(table.alias.empty() ? reportNameOf(table) : table.alias);
 }
 
 }  // namespace
@@ -189,8 +193,7 @@ std::vector<SortedQuery::RowNumber> Select::rowNumbers() const {
   for (const QueryTable& one : tables_)
     for (const Column& column : one.columns)
       if (column.isRowNumber)
-        found.push_back({one.description.name.empty() ? one.table.name : one.description.name,
-                         quoteTable(one.table), aliasOf(one) + '.' + quoteName(column.name)});
+        found.push_back({reportNameOf(one), quoteTable(one.table), aliasOf(one) + '.' + quoteName(column.name)});
   return found;
 }
 
@@ -207,6 +210,23 @@ std::string Select::linkCondition(const QueryLink& link) const {
                                                     column(link.toTable, toField), to));
   }
   return joined(conditions, " AND ");
+}
+
+std::vector<std::string> distinctWhenCut(std::vector<std::string> names) {
+  constexpr size_t kMostBytes = 63, kMostBytesBeforeNumber = 56;
+  std::vector<std::string> cut;
+  for (const std::string& name : names) cut.emplace_back(cutText(name, kMostBytes));
+  for (size_t i = 0; i < names.size(); ++i)
+    if (std::ranges::count(cut, cut[i]) > 1)
+      names[i] = std::string(cutText(names[i], kMostBytesBeforeNumber)) + '~' + std::to_string(i + 1);
+  return names;
+}
+
+void giveDistinctAliases(std::vector<QueryTable>& tables) {
+  std::vector<std::string> names;
+  for (const QueryTable& table : tables) names.push_back(reportNameOf(table));
+  names = distinctWhenCut(std::move(names));
+  for (size_t i = 0; i < tables.size(); ++i) tables[i].alias = std::move(names[i]);
 }
 
 std::string beginsWith(const std::string& value, const std::string& start) {

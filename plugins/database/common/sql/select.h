@@ -5,12 +5,13 @@
 
 namespace vr::sql {
 
-// A table as the database has it, and as the report has stored it. The description's name is the alias.
+// A table as the database has it, and as the report has stored it.
 struct QueryTable {
   Table table;
   std::vector<Column> columns;
   TableDescription description;
   std::vector<Argument> arguments;  // A stored procedure's arguments.
+  std::string alias = {};           // In the statement. Empty: the description's name.
 };
 
 // Tables and fields are named by their positions.
@@ -54,6 +55,11 @@ class Select {
   std::vector<QueryTable> tables_;
   std::vector<QueryLink> links_;
 };
+
+// PostgreSQL cuts names after 63 bytes. These are aliases that it still tells apart: a name that would become
+// the same as another one gets a number, and no text that was written for it finds the wrong table.
+std::vector<std::string> distinctWhenCut(std::vector<std::string> names);
+void giveDistinctAliases(std::vector<QueryTable>&);
 
 // The condition that a value, taken as a text, begins with another.
 std::string beginsWith(const std::string& value, const std::string& start);

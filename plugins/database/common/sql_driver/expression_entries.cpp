@@ -139,11 +139,12 @@ VR_DRIVER_ENTRY(sql_entry, SQLParseSQLExpressionOnServer)
  const char* const* aliases, FieldType* type, uint16_t* length, DriverMessage message) {
   return answer(message, [&] {
     const Transaction transaction(sessionOf(session));
-    std::vector<std::string> sources;
+    std::vector<std::string> names(aliases, aliases + tableCount), sources;
+    if (!sessionOf(session)->isSqlite()) names = distinctWhenCut(std::move(names));
     for (uint16_t i = 0; i < tableCount; ++i) {
       const auto table = findTable(*transaction, locations[i]);
       if (!table) throw Failure(DriverCode::FileNotFound, textId::sqlNoSuchTable, {locations[i]});
-      sources.push_back(sourceOf(*table) + " AS " + quoteName(aliases[i]));
+      sources.push_back(sourceOf(*table) + " AS " + quoteName(names[i]));
     }
     const std::string value = enclosedExpression(valueText(text));
     const std::string select =

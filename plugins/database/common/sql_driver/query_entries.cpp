@@ -104,6 +104,7 @@ VR_DRIVER_ENTRY(sql_entry, SQLBuildAndExecSQLQueryVer70Ex)
       tables.push_back({open.table, open.columns, describeTable(*descriptions[i], FieldLayout::Current),
                         argumentsFor(open.table, params ? params[i] : nullptr)});
     }
+    if (!sessionOf(session)->isSqlite()) giveDistinctAliases(tables);
     std::vector<QueryLink> queryLinks;
     for (const SQLLink* link : std::span(links, linkCount))
       queryLinks.push_back(queryLinkOf(*link, {descriptions, tableCount}));

@@ -131,6 +131,17 @@ TEST_CASE("a table's own name tells it from another one of the same dotted locat
   CHECK(sqlDriver().SQLOpenDataFileIfRecognized(session.handle, session.block, {"a.b.c"}, opened) != 0);
 }
 
+TEST_CASE("long names of a report's tables are told apart by their ends, which PostgreSQL cuts") {
+  for (const BackEnd backEnd : kBackEnds) {
+    const SampleDatabase database(backEnd, "CREATE TABLE t(n int); INSERT INTO t VALUES (7)");
+    DriverSession session(database);
+    const std::string name = "\u00e4" + std::string(61, 'x');  // 63 bytes
+    CHECK(DriverRead(session, {storedTable(session, "t", name), storedTable(session, "t", name + "_1"),
+                               storedTable(session, "t", "y" + name + "_1")})
+              .rest() == TextRows{{"7", "7", "7"}});
+  }
+}
+
 TEST_CASE("a table is opened as it is now") {
   for (const BackEnd backEnd : kBackEnds) {
     const SampleDatabase database(backEnd, "CREATE TABLE t(a int)");
