@@ -64,7 +64,22 @@ void setUnlessEmpty(ExplorerNode& node, ExplorerProperty key, const std::string&
   if (!value.empty()) node.SetProperty(key, value);
 }
 
+// In the log-on's dialog the user may have named another server. A node that is called like its own stands
+// for that one from then on, and a data source gets a new node in its folder. A favorite keeps its name.
+void followServer(ExplorerNode& server, const std::string& name) {
+  const std::string before = server.GetPropertyText(ExplorerProperty::Server);
+  if (before.empty() || name.empty() || equalNames(name, before) || server.GetName() != before ||
+      server.IsFavorite())
+    return;
+  server.SetName(name);
+  ExplorerNode* const folder = server.GetParent();
+  if (!folder || folder->GetRole() != ExplorerRole::Odbc) return;
+  SetDataSource(folder->AddSortedChild(std::make_unique<ExplorerNode>(ExplorerNodeKind::Server, before)),
+                before);
+}
+
 void rememberSession(ExplorerNode& server, const DBSession& session) {
+  followServer(server, session.logOn.serverName);
   for (const std::string& name :
        {session.logOn.serverName, session.logOn.database, DBShownServerType(session.logOn.serverType)})
     if (server.GetName().empty()) server.SetName(name);

@@ -114,9 +114,22 @@ void VDataExplorerTree::open(Link& link) {
   deleteItemsBelow(link.GetItem());
   const ErrorCode result = session_.OpenNode(link.GetNode());
   showChildren(link);
+  showOtherServers();
   if (logsOn() && link.GetNode().GetTopRole() != ExplorerRole::CurrentConnections) listConnections();
   SelectItems(link.GetItem(), link.GetItem());
   report(result);
+}
+
+// Who has logged on to another server finds its name, and beside it a new node for the one before.
+void VDataExplorerTree::showOtherServers() {
+  std::vector<Link*> renamed;
+  for (const auto& [item, link] : links_)
+    if (isServer(link->GetNode()) && GetItemText(item) != link->GetNode().GetDisplayName(displayMode))
+      renamed.push_back(link.get());
+  for (const Link* link : renamed) {
+    SetItemText(link->GetItem(), link->GetNode().GetDisplayName(displayMode));
+    if (Link* const folder = linkOf(GetParentItem(link->GetItem()))) showChildren(*folder);
+  }
 }
 
 void VDataExplorerTree::showChildren(Link& link) {
@@ -225,6 +238,7 @@ bool VDataExplorerTree::add(std::span<ExplorerNode* const> nodes) {
   if (nodes.empty()) return false;
   const CWaitCursor waiting;
   const ErrorCode result = session_.AddNodes(nodes);
+  showOtherServers();
   if (logsOn()) listConnections();
   updatePictures();
   return report(result);

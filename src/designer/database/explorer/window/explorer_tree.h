@@ -62,6 +62,7 @@ class VDataExplorerTree : public ControlObject<ExplorerTree> {
   void listConnections();
   void open(Link&);
   void showChildren(Link&);
+  void showOtherServers();
   void deleteItem(HTREEITEM);
   void deleteItemsBelow(HTREEITEM);
   void updatePictures();

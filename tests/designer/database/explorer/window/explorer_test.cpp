@@ -211,6 +211,39 @@ TEST_CASE_FIXTURE(WindowTest, "The user logs on and off") {
   CHECK(!shown);
 }
 
+TEST_CASE_FIXTURE(WindowTest,
+                  "Who logs on to another data source than the opened one finds its tables below its name") {
+  using enum dataExplorer::Id;
+  const std::string before = "ODBC (Create New Data Source, Connect Using File Data Source, ",
+                    after = "), Database Files, More Data Sources, Dictionary and Query Files";
+  const auto logOnToShop = [] {
+    DialogScript(logOnDialog::kTemplate).setText(logOnDialog::kServer, "Shop").press(IDOK).queue();
+  };
+  DialogScript(kTemplate)
+      .expand(kTree, "ODBC")
+      .expand(kTree, "Closed")
+      .step("tree", shows("Current Connections, Favorites, History, " + before +
+                          "Shop (big, Customers, orders), Shop, Closed" + after))
+      .press(kClose)
+      .queue();
+  logOnToShop();
+  CHECK(!GetDatabaseDialogs().ExploreForReport(database));
+
+  ReleaseDataExplorerSession();
+  CHECK(!DBReleaseThreadSessions({.kept = true}));
+  DialogScript(kTemplate)
+      .expand(kTree, "ODBC")
+      .click(kTree, "Closed")
+      .press(kAdd)
+      .step("tree",
+            shows("Current Connections (Shop), Favorites, History, " + before + "Shop, Shop, Closed" + after))
+      .press(kClose)
+      .queue();
+  logOnToShop();
+  bool shown = false;
+  CHECK(!GetDatabaseDialogs().ExploreLogOns(shown));
+}
+
 TEST_CASE_FIXTURE(WindowTest, "The dialog leaves room for the window that lists the tables") {
   struct : DataExplorerListener {
     void OnTablesChanged(DBOpenedDatabase&) override {}
