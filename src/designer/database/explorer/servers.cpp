@@ -10,6 +10,7 @@
 #include "designer/database/explorer/installer_api.h"
 #include "designer/database/explorer/kept_sources.h"
 #include "framework/app/message.h"
+#include "framework/base/path.h"
 #include "framework/options/options_store.h"
 #include "platform/system/library.h"
 #include "platform/system/names.h"
@@ -64,13 +65,16 @@ void setUnlessEmpty(ExplorerNode& node, ExplorerProperty key, const std::string&
   if (!value.empty()) node.SetProperty(key, value);
 }
 
-// In the log-on's dialog the user may have named another server. A node that is called like its own stands
-// for that one from then on, and a data source gets a new node in its folder. A favorite keeps its name.
+// In the log-on's dialog the user may have named another server. A node that is called like its own, or like
+// its file, stands for that one from then on, and a data source gets a new node in its folder. A favorite
+// keeps its name.
 void followServer(ExplorerNode& server, const std::string& name) {
   const std::string before = server.GetPropertyText(ExplorerProperty::Server);
-  if (before.empty() || name.empty() || equalNames(name, before) || server.GetName() != before ||
-      server.IsFavorite())
+  if (before.empty() || name.empty() || equalNames(name, before) || server.IsFavorite()) return;
+  if (server.GetName() != before) {
+    if (server.GetName() == fileNameOf(before)) server.SetName(fileNameOf(name));
     return;
+  }
   server.SetName(name);
   ExplorerNode* const folder = server.GetParent();
   if (!folder || folder->GetRole() != ExplorerRole::Odbc) return;

@@ -389,6 +389,28 @@ TEST_CASE_FIXTURE(WindowTest, "A database file is still listed after logging off
   CHECK(!GetDatabaseDialogs().ExploreLogOns(shown));
 }
 
+TEST_CASE_FIXTURE(WindowTest, "A listed file that has gone gives way to the one that the user finds") {
+  using enum dataExplorer::Id;
+  const TestFolder folder;
+  std::filesystem::copy_file(shop.server(), folder / "goods.db");
+  SetReportDirectory(folder / "any.rpt");
+  DialogScript(kTemplate)
+      .expand(kTree, "Database Files")
+      .step("rename",
+            [&](CDialog&) {
+              std::filesystem::rename(folder / "goods.db", folder / "wares.db");
+              return true;
+            })
+      .expand(kTree, "goods.db")
+      .click(kTree, "wares.db")
+      .expect(enables(kRemove, true))
+      .press(kClose)
+      .queue();
+  DialogScript(logOnDialog::kTemplate).setText(logOnDialog::kServer, folder / "wares.db").press(IDOK).queue();
+  bool shown = false;
+  CHECK(!GetDatabaseDialogs().ExploreLogOns(shown));
+}
+
 TEST_CASE_FIXTURE(WindowTest, "A report is based on the view of a dictionary") {
   using enum dataExplorer::Id;
   ShopDictionary dictionary;
