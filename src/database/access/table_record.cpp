@@ -121,7 +121,10 @@ bool DBTablesOnSameServer(const DBTableRecord& a, const DBTableRecord& b) {
 
 bool DBTablesShareQuery(const DBTableRecord& a, const DBTableRecord& b) {
   if (!DBTablesOnSameServer(a, b)) return false;
-  // A server may have both "ann" and "Ann" as its users, and who names none may be a third.
+  // Who names no user mostly shares the other's session. Only the sessions tell whether he is a third.
+  const bool namesNone = a.logOn->userId.empty() || b.logOn->userId.empty();
+  if (namesNone && (a.session == kNoSession || b.session == kNoSession)) return true;
+  // A server may have both "ann" and "Ann" as its users.
   return a.logOn->userId == b.logOn->userId || DBLiesInSqliteFile(a);
 }
 

@@ -295,6 +295,32 @@ TEST_CASE("A table that names no user has the rights of the system's, also besid
   unsetenv("PGPASSWORD");
 }
 
+TEST_CASE("The server selects from the first run on, also where only one of two tables names its user") {
+  const SampleDatabase server(BackEnd::Postgres, kShop);
+  const TestFolder folder;
+  const client::Application application = client::Application::create();
+  for (const int32_t named : {1, 2}) {
+    CAPTURE(named);
+    {
+      const client::Report report = application.NewReport();
+      const client::DatabaseTables tables = report.Database().Tables();
+      for (const char* table : {"customers", "orders"})
+        tables.Add(table, {}, {}, {}, "x2sodbc.dll", server.server(), {}, {}, kPostgresUser,
+                   kPostgresPassword);
+      report.Database().Links().Add(tables[1], tables[2], "{customers.id}", "{orders.customer}", vrJTEqual,
+                                    vrLTLookupParallel, false, -1);
+      report.Sections()["D"].AddFieldObject("{customers.name}", 0, 0);
+      report.setRecordSelectionFormula("{orders.amount} > 50");
+      tables[3 - named].SetLogOnInfo(server.server(), {}, "VRWNull", "");
+      report.Save(folder / "one.rpt");
+    }
+    const client::Report report = application.OpenReport(folder / "one.rpt");
+    report.Database().Tables()[named].SetLogOnInfo(server.server(), {}, kPostgresUser, kPostgresPassword);
+    CHECK(report.SQLQueryString().ends_with("WHERE \"orders\".\"amount\" > 50"));
+    CHECK(pagesOf(documentOf(report.get())) == "O'Brien");
+  }
+}
+
 // Formulas have a table of their own.
 TEST_CASE("A client logs on the tables that a dictionary shows, in whatever order it reads them") {
   const SampleDatabase here(BackEnd::Postgres, kShop), there(BackEnd::Postgres, kShop);

@@ -36,7 +36,7 @@ ErrorCode readySeveralUsers(DBConnectionRecord& connection, const DBReadPlan& pl
   for (const auto& table : plan.tables)
     if (std::ranges::any_of(plan.tables, [&](const auto& other) {
           return DBTablesOnSameServer(*table->record, *other->record) &&
-                 !DBTablesShareQuery(*table->record, *other->record);
+                 table->record->logOn->userId != other->record->logOn->userId;
         }))
       undecided.push_back(table->record);
   for (DBTableRecord* table : undecided) {
