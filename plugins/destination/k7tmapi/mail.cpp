@@ -1,13 +1,7 @@
 #include "plugins/destination/k7tmapi/mail.h"
 
-#include <fcntl.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
 #include <algorithm>
-#include <cerrno>
-#include <optional>
-#include <system_error>
+#include <fstream>
 
 #include "platform/system/private_folder.h"
 #include "plugins/destination/common/destination_library.h"
@@ -66,34 +60,17 @@ std::vector<Owned<InternetAddress>> parseAddresses(const char* list) {
 
 // ---- The mail program
 
-class Descriptor {
- public:
-  Descriptor(const std::string& path, int flags) : value(open(path.c_str(), flags | O_CLOEXEC, 0600)) {
-    if (value < 0) throw ExportFailure(std::generic_category().message(errno));
-  }
-  ~Descriptor() { close(value); }
-  Descriptor(const Descriptor&) = delete;
-  const int value;
-};
-
 // `sendmail` lies outside the usual user's path on many machines. With -t it takes the recipients from the
 // header, and removes the hidden ones there; with -oi a line that is only a point does not end the message.
-std::optional<GPid> startMailProgram(int input, int output) {
-  for (const char* program : {"sendmail", "/usr/sbin/sendmail"}) {
-    const char* arguments[] = {program, "-t", "-oi", nullptr};
-    GPid process = 0;
-    if (g_spawn_async_with_fds(nullptr, const_cast<char**>(arguments), nullptr,
-                               GSpawnFlags(G_SPAWN_SEARCH_PATH | G_SPAWN_DO_NOT_REAP_CHILD), nullptr, nullptr,
-                               &process, input, output, output, nullptr))
-      return process;
-  }
-  return {};
-}
+// The shell tells the status also in a process that ignores SIGCHLD, where nobody else does. It tells nothing
+// where there is no such program.
+constexpr char kSend[] =
+    "PATH=\"${PATH:+$PATH:}/usr/sbin\"; command -v sendmail >/dev/null || exit\n"
+    "sendmail -t -oi <\"$0\" >\"$1\" 2>&1; echo $?";
 
 std::string beginningOf(const std::string& path) {
-  const Descriptor file(path, O_RDONLY);
   std::string text(1000, '\0');
-  text.resize(size_t(std::max<ssize_t>(0, read(file.value, text.data(), text.size()))));
+  text.resize(size_t(std::ifstream(path).read(text.data(), std::ssize(text)).gcount()));
   const std::unique_ptr<char, decltype(&g_free)> valid(g_utf8_make_valid(text.data(), ssize_t(text.size())),
                                                        g_free);
   return std::string(trimmed(valid.get()));
@@ -119,19 +96,13 @@ void writeMail(const ExportMailOptions& mail, std::span<const ExportedFile> file
 void sendMail(const std::string& path) {
   const PrivateFolder folder;
   const std::string answer = folder / "answer";
-  std::optional<GPid> process;
-  {
-    const Descriptor input(path, O_RDONLY), output(answer, O_CREAT | O_WRONLY | O_APPEND);
-    process = startMailProgram(input.value, output.value);
-  }
-  if (!process) throw ExportFailure(textId::exportNoMailProgram, {});
-  int status = 0;
-  pid_t waited;
-  while ((waited = waitpid(*process, &status, 0)) < 0 && errno == EINTR) {
-  }
-  const std::string said = beginningOf(answer);
-  // In a process that ignores SIGCHLD nobody learns the status. Mail programs are silent when they succeed.
-  if (waited < 0 ? !said.empty() : status != 0) throw ExportFailure(textId::exportMailRefused, {said});
+  const char* arguments[] = {"/bin/sh", "-c", kSend, path.c_str(), answer.c_str(), nullptr};
+  char* told = nullptr;
+  g_spawn_sync(nullptr, const_cast<char**>(arguments), nullptr, G_SPAWN_DEFAULT, nullptr, nullptr, &told,
+               nullptr, nullptr, nullptr);
+  const std::unique_ptr<char, decltype(&g_free)> status(told, g_free);
+  if (!told || !*told) throw ExportFailure(textId::exportNoMailProgram, {});
+  if (trimmed(told) != "0") throw ExportFailure(textId::exportMailRefused, {beginningOf(answer)});
 }
 
 }  // namespace vr

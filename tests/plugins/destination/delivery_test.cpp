@@ -319,17 +319,20 @@ TEST_CASE_FIXTURE(Delivered, "Other destinations answer what they lack") {
   }
 }
 
-TEST_CASE_FIXTURE(Delivered, "A refused mail fails the export, and says why") {
+TEST_CASE_FIXTURE(Delivered, "A refused mail fails the export, and says why, but a mere warning does not") {
   choose(vrEDTEMailMAPI);
   options().mailToList = "a@example.com";
-  addProgram("sendmail", "echo Relaying denied >&2; exit 77");
   for (const bool ignoresChildren : {false, true}) {  // as servers do that start many programs
     CAPTURE(ignoresChildren);
     const auto before = signal(SIGCHLD, ignoresChildren ? SIG_IGN : SIG_DFL);
-    const HRESULT status = exportIt();
-    signal(SIGCHLD, before);
-    CHECK(status == automationStatus(error::exportDeliveryFailed));
+    addProgram("sendmail", "echo Relaying denied >&2; exit 77");
+    const HRESULT refused = exportIt();
     CHECK(QMGetCurrentError()->text() == "The mail was not accepted. Relaying denied");
+    addProgram("sendmail", "echo Queue is long >&2");
+    const HRESULT warned = exportIt();
+    signal(SIGCHLD, before);
+    CHECK(refused == automationStatus(error::exportDeliveryFailed));
+    CHECK(warned == S_OK);
     CHECK(leftNothing());
   }
 }
