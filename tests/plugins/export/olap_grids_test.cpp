@@ -1,6 +1,8 @@
 // OLAP grids as tables, in the formats that take records.
 #include <regex>
 
+#include "charts/commands/chart_commands.h"
+#include "charts/data/olap_value_grid.h"
 #include "dialogs/sql-log-on.h"
 #include "library_export.h"
 #include "model/IReport.h"
@@ -8,6 +10,7 @@
 #include "output/print/view_context.h"
 #include "platform/window/script.h"
 #include "plugins/database/common/sql/log_on_dialog.h"
+#include "report/objects/object_format.h"
 #include "report/objects/subreport_object.h"
 #include "sheet_cells.h"
 #include "support/kept_report.h"
@@ -130,19 +133,39 @@ TEST_CASE("The members of its slices stand above the table, as they do on pages"
 
 namespace {
 
+void hideBehindChart(RDOlapGridObject& grid) {
+  RDSection& section = *grid.GetSection();
+  RDReportDefinition& report = *section.GetReportDefinition();
+  auto data = std::make_unique<RDOlapValueGridDefinition>(report, grid, GridLayout::Rows, false,
+                                                          RDOlapValueGridDefinition::Levels{});
+  must(data->BuildDimensionConditions());
+  const auto style = makeRef<RDChartStyle>(report);
+  style->settings.types = {ChartType::Bar, ChartSubtype::Bars};
+  style->LoadTemplateForType();
+  style->ApplyToGraph();
+  style->ApplyDataLayout(*data);
+  must(report.GetDocument()->SubmitCommand(std::make_unique<InsertChartCommand>(
+      *report.GetDocument(), std::move(data), style, section, Rect{0, 0, 5000, 3000})));
+  RDReportObjectFormat format(*grid.GetObjectFormat());
+  format.edit().shown = false;
+  must(grid.SetObjectFormat(format));
+}
+
 // Three records with a grid each, just opened. The database of their cube has gone.
 struct CubeAway {
-  explicit CubeAway(bool inSubreport) {
-    RDSection* section = &report.details();
+  explicit CubeAway(bool inSubreport, bool behindChart = false) {
+    RDSection* section =
+        behindChart ? report.definition().GetSection(AreaKind::Report, 0) : &report.details();
     if (inSubreport) {
       RDReportDefinition& subreport = addSubreport(report.document());
-      RDReportObject& shown = section->AddObject(std::make_unique<RDSubreportObject>(
-          section, nullptr, Color{}, subreport.GetDocument()->GetSubdocumentNumber()));
+      RDReportObject& shown = report.details().AddObject(std::make_unique<RDSubreportObject>(
+          &report.details(), nullptr, Color{}, subreport.GetDocument()->GetSubdocumentNumber()));
       shown.SetSize({6000, 240});
       section = subreport.GetSection(AreaKind::Report, 0);
     }
-    const RDOlapGridObject& grid = addOlapGrid(
+    RDOlapGridObject& grid = addOlapGrid(
         *section, star, {.rows = {{"Region", 1, 2}, {"Product", 1, 3}}, .columns = {{"Date", 1, 1}}});
+    if (behindChart) hideBehindChart(grid);
     RDOlapCubeInfo& cube = *grid.GetDefinition().GetCubeInfo();
     const OlapCubeTexts texts = cube.GetTexts();
     cube.Clear();
@@ -211,4 +234,18 @@ TEST_CASE("Pages that were seen without their grids are printed, exported and co
       CHECK(countOf(text, "\f") > 1);
       if (output == Output::Count) CHECK(countOf(text, "\f") == pages);
     }
+}
+
+TEST_CASE("Nor are records exported without the chart of such a grid") {
+  for (const bool inSubreport : {false, true}) {
+    CAPTURE(inSubreport);
+    const CubeAway away(inSubreport, /*behindChart=*/true);
+    LibraryExport sheet("k7mxls");
+    away.refuseLogOns(1);
+    CHECK(QMIsUserCancelled(sheet.tryRun(away.report.document(), 7)));
+    CHECK(sheet.delivered.empty());
+    away.returnCube();
+    CHECK(partOf(sheet.run(away.report.document(), 7), "drawings/drawing1").find("<xdr:pic>") !=
+          std::string::npos);
+  }
 }

@@ -50,6 +50,7 @@ ErrorCode ExportJob::Run(ExportProgressDialog* dialog) {
   dialog_ = dialog;
   progress_ = std::make_unique<ExportProgressListener>(dialog);
   if (session_.GetFeed() != ExportFeed::Design) {
+    source().needsAllValues = true;
     if (dialog_) dialog_->SetStatusText(resourceText(textId::readingRecords));
     if (auto e = readRecords()) return e;
     if (dialog_) dialog_->SetStatusText(resourceText(textId::exportingRecords));
@@ -104,7 +105,7 @@ ErrorCode ExportJob::startLibrary() {
 }
 
 ErrorCode ExportJob::endLibrary() {
-  if (session_.IsCancelled()) return QMSetError(error::userCancelled);
+  if (session_.IsCancelled() || (source_ && source_->IsCancelled())) return QMSetError(error::userCancelled);
   return checked(library_.EndJob(handle_));
 }
 
