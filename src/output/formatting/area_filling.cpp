@@ -1,4 +1,6 @@
 // The sections of one area: which are shown, and which of them fit.
+#include <deque>
+
 #include "output/formatting/page_builder.h"
 #include "report/bands/areas.h"
 #include "report/definition/formatted_report.h"
@@ -9,14 +11,6 @@ namespace vr {
 namespace {
 
 using Options = PFFormattedSection::Options;
-
-// What a client changed in the format event holds for this one printing.
-struct EventChanges {
-  RDSection& section;
-  ~EventChanges() {
-    if (section.GetExistingProxy()) section.ClearTemporaries();
-  }
-};
 
 bool isReportHeader(const RDAreaIdentifier& place) {
   return place.kind == AreaKind::Report && place.header;
@@ -50,10 +44,17 @@ int32_t heightAlwaysBelow(const RDSection& section, WhitePaper whitePaper) {
 
 }  // namespace
 
+// What a client changes in the format event holds as long as this lives, for one printing.
 struct PFPageBuilder::FormatEvent {
+  explicit FormatEvent(RDSection& of) : section(of) {}
+  FormatEvent(const FormatEvent&) = delete;
+  ~FormatEvent() {
+    if (section.GetExistingProxy()) section.ClearTemporaries();
+  }
+  RDSection& section;
   bool wasFired = false;
   Ref<FLVariableValueSet> before,
-      after;  // the variables around the handler's work, if the page header follows
+      after;  // the variables around the handler's work, if that may be taken back
 };
 
 struct PFPageBuilder::AreaRun {
@@ -114,13 +115,14 @@ ErrorCode PFPageBuilder::takeVariables(Ref<FLVariableValueSet>& variables) {
   return reader_->EvaluateVariables(variables, FLValueSetKind::Printing);
 }
 
-// A section fires its event once. What the handler has given to variables holds also when the page header
-// then takes back what the section has done to them.
+// A section fires its event once. What the handler has given to variables holds also when the page header, or
+// a second try at the page footer, takes back what the section has done to them.
 ErrorCode PFPageBuilder::tellClients(RDSection& section, FormatEvent& event) {
   if (FLVariableValueSet* values = reader_->GetVariableValues(); values && event.after)
     values->TakeChanges(*event.before, *event.after);
   if (std::exchange(event.wasFired, true)) return 0;
-  const bool mayBeTakenBack = !pageHeaderDone_ && section.GetExistingProxy();
+  const bool isPageFooter = section.GetAreaKind() == AreaKind::Page && !section.IsHeader();
+  const bool mayBeTakenBack = (!pageHeaderDone_ || isPageFooter) && section.GetExistingProxy();
   if (mayBeTakenBack)
     if (auto e = takeVariables(event.before)) return e;
   section.FireFormatEvent(reader_.get());
@@ -205,7 +207,7 @@ ErrorCode PFPageBuilder::resolveOptions(AreaRun& run, RDSection& section, Format
 }
 
 ErrorCode PFPageBuilder::formatSection(AreaRun& run, RDSection& section) {
-  const EventChanges untilDone{section};
+  FormatEvent event(section);
   const bool opensArea = section.GetIdentifier().index == 0;
   Place here{{&section, record_, {}, run.above, run.copy}, page_->TakeMark(), lastConsumed_};
   here.start.groups = reader_->groupStarts;
@@ -214,7 +216,6 @@ ErrorCode PFPageBuilder::formatSection(AreaRun& run, RDSection& section) {
   if (!run.first) run.first = here;
   if (keptGroup_ && !keptPlace_) keptPlace_ = here;
 
-  FormatEvent event;
   Options options;
   if (auto e = resolveOptions(run, section, event, options)) return e;
   bool visible = isVisible(section, *run.options, *options);
@@ -396,23 +397,55 @@ void PFPageBuilder::finishArea(AreaRun& run) {
 
 // ---- Page headers and footers, and repeated group headers: they never go on at another page
 
-ErrorCode PFPageBuilder::formatFixedArea(RDArea& area, int32_t sectionCount, bool& fits,
-                                         const std::vector<const RDSection*>& kept) {
-  int32_t footerRoom = footerHeight_;
+ErrorCode PFPageBuilder::formatFixedArea(RDArea& area, int32_t sectionCount, bool& fits) {
+  int32_t noFooterRoom = 0;
   for (int32_t i = 0; i < std::min(sectionCount, area.GetSections().GetSize()) && fits; ++i) {
-    int32_t heightBelow = 0;
-    for (const RDSection* section : kept)
-      if (section->GetIdentifier().index > i && !isEmpty(*section)) heightBelow += section->GetHeight();
-    if (auto e = formatFixedSection(*area.GetSections()[i], footerRoom, heightBelow, fits)) return e;
+    FormatEvent event(*area.GetSections()[i]);
+    if (auto e = formatFixedSection(event, noFooterRoom, /*heightBelow=*/0, fits)) return e;
   }
   return 0;
 }
 
-ErrorCode PFPageBuilder::formatFixedSection(RDSection& section, int32_t& footerRoom, int32_t heightBelow,
+// A section grows into the room that hidden ones leave. Where it has taken that of a section below it, which
+// then ends beyond the page, the footer is made again with room for all that it shows.
+ErrorCode PFPageBuilder::fillPageFooter(RDArea& footer) {
+  const uint32_t mark = page_->TakeMark();
+  Ref<FLVariableValueSet> variables;
+  if (auto e = takeVariables(variables)) return e;
+  std::deque<FormatEvent> events;
+  for (const auto& section : footer.GetSections()) events.emplace_back(*section);
+  std::vector<const RDSection*> kept;  // They get their own heights, however others grow.
+  const auto fill = [&]() -> ErrorCode {
+    int32_t room = footerHeight_;
+    bool fits = true;
+    for (auto event = events.begin(); event != events.end() && fits; ++event) {
+      int32_t heightBelow = 0;
+      for (const RDSection* section : kept)
+        if (section->GetIdentifier().index > event->section.GetIdentifier().index && !isEmpty(*section))
+          heightBelow += section->GetHeight();
+      if (auto e = formatFixedSection(*event, room, heightBelow, fits)) return e;
+    }
+    return 0;
+  };
+  if (auto e = fill()) return e;
+  if (page_->GetContentHeight() <= body_.cy + footerHeight_) return 0;
+
+  bool hasGrown = false;
+  for (const auto& placed : page_->GetSections()) {
+    if (placed->GetSection().GetArea() != &footer) continue;
+    kept.push_back(&placed->GetSection());
+    hasGrown |= placed->size.cy > placed->GetSection().GetHeight();
+  }
+  if (!hasGrown) return 0;
+  page_->RemoveSectionsFrom(mark);
+  if (auto e = reader_->RestoreVariables(variables.get())) return e;
+  return fill();
+}
+
+ErrorCode PFPageBuilder::formatFixedSection(FormatEvent& event, int32_t& footerRoom, int32_t heightBelow,
                                             bool& fits) {
-  const EventChanges untilDone{section};
+  RDSection& section = event.section;
   const bool footer = !section.IsHeader();
-  FormatEvent event;
   Options ofArea, options;
   if (auto e = resolveOptions(section, event, ofArea, options)) return e;
   if (!isVisible(section, *ofArea, *options)) {

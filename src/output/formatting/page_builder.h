@@ -124,7 +124,6 @@ class PFPageBuilder {
   ErrorCode RepeatGroupHeaders(const RDSection& before);
   ErrorCode FormatPageHeader(const Place& body);
   ErrorCode FormatPageFooter();
-  ErrorCode fillPageFooter(RDArea&);
   ErrorCode endPage();
   enum class BreakCause { NoRoom, Option };  // Option: the section before or after the break asks for it.
   void breakAt(Place, Ref<PFPageState> rest = nullptr, BreakCause = BreakCause::NoRoom);
@@ -145,10 +144,9 @@ class PFPageBuilder {
   void finishArea(AreaRun&);
   ErrorCode formatBeforeBody(AreaRun&, RDSection&, Place&);
   bool isLabel(const RDArea&) const;
-  ErrorCode formatFixedSection(RDSection&, int32_t& footerRoom, int32_t heightBelow, bool& fits);
-  // Only so many of its sections. Those in `kept` get their own heights, however others grow.
-  ErrorCode formatFixedArea(RDArea&, int32_t sectionCount, bool& fits,
-                            const std::vector<const RDSection*>& kept = {});
+  ErrorCode formatFixedSection(FormatEvent&, int32_t& footerRoom, int32_t heightBelow, bool& fits);
+  ErrorCode formatFixedArea(RDArea&, int32_t sectionCount, bool& fits);  // only so many of its sections
+  ErrorCode fillPageFooter(RDArea&);
   ErrorCode catchUp(RDArea&);
   ErrorCode tellClients(RDSection&, FormatEvent&);
   ErrorCode resolveOptions(RDSection&, FormatEvent&, PFFormattedSection::Options& ofArea,

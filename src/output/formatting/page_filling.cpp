@@ -333,29 +333,6 @@ ErrorCode PFPageBuilder::FormatPageFooter() {
   return next_ ? takeVariables(next_->start.variables) : 0;
 }
 
-// A section grows into the room that hidden ones leave. Where it has taken that of a section below it, which
-// then ends beyond the page, the footer is made again with room for all that it shows.
-ErrorCode PFPageBuilder::fillPageFooter(RDArea& footer) {
-  const uint32_t mark = page_->TakeMark();
-  bool fits = true;
-  Ref<FLVariableValueSet> variables;
-  if (auto e = takeVariables(variables)) return e;
-  if (auto e = formatFixedArea(footer, INT32_MAX, fits)) return e;
-  if (page_->GetContentHeight() <= body_.cy + footerHeight_) return 0;
-
-  std::vector<const RDSection*> shown;
-  bool hasGrown = false;
-  for (const auto& placed : page_->GetSections()) {
-    if (placed->GetSection().GetArea() != &footer) continue;
-    shown.push_back(&placed->GetSection());
-    hasGrown |= placed->size.cy > placed->GetSection().GetHeight();
-  }
-  if (!hasGrown) return 0;
-  page_->RemoveSectionsFrom(mark);
-  if (auto e = reader_->RestoreVariables(variables.get())) return e;
-  return formatFixedArea(footer, INT32_MAX, fits, shown);
-}
-
 // ---- The end of a page or a column
 
 // Whether what has no room goes on in the next column of this page.

@@ -66,6 +66,28 @@ TEST_CASE("What a handler changes holds for one printing of the section, and lea
   CHECK(book.report.save() == design);
 }
 
+TEST_CASE("A page footer that is made again, as a text has grown too far, tells its handlers once") {
+  Book book;
+  book.paper.cy = 7 * Book::kLine;
+  RDSection &first = book.pageFooter(), &second = book.addSection(first);
+  Book::letGrow(book.show(first, "'1' + Chr(10) + '2' + Chr(10) + '3' + Chr(10) + '4'"), false);
+  book.show(second, "'$'");
+  const Section footer = handleOf<Section>(first), below = handleOf<Section>(second);
+  int told = 0, toldBelow = 0;
+  const auto listening = footer.onFormat([&](const client::Object&) {
+    if (++told % 2) footer.setBackColor(0x00FF00);
+  });
+  const auto listeningBelow = below.onFormat([&](const client::Object&) { ++toldBelow; });
+  const Printing printing(book.report.document());
+  CHECK(book.read() == "A a1 a2 a3 /A 1& $ | B b1 b2 b3 b4 1& $ | /B C c1 /C 1& $");
+  CHECK(told == 3);
+  CHECK(toldBelow == 3);
+  for (const uint32_t page : {1, 2, 3})
+    for (const auto shown = book.page(page); auto& placed : shown->GetSections())
+      if (&placed->GetSection() == &first)
+        CHECK((placed->GetOptions()->backColor == Color{0x00FF00}) == (page % 2 == 1));
+}
+
 TEST_CASE("A field stays highlighted while a handler changes its looks, but for what the handler has set") {
   constexpr Color kRed{0x0000FF}, kYellow{0x00FFFF}, kGreen{0x00FF00}, kBlue{0xFF0000};
   Book book({"a1", "a2", "a3", "a4", "a5", "a6"});
