@@ -45,6 +45,7 @@ class XmlDocument {
   }
 
   XmlFile& xml() { return *xml_; }
+  const ExportXmlName* root = nullptr;
 
   void writePicture(std::string_view bytes) {
     const auto* type = std::ranges::find_if(
@@ -171,7 +172,10 @@ class XmlReport : public RecordJob {
 
   // ---- Elements
 
-  static bool isSuppressed(const ExportXmlName* name) { return !name || name->suppressed; }
+  // The document has one element around all others in any case.
+  bool isSuppressed(const ExportXmlName* name) const {
+    return !name || (name->suppressed && name != document_->root);
+  }
   void beginElement(const ExportXmlName* name) {
     if (!isSuppressed(name)) writeTag(*name);
   }
@@ -222,6 +226,7 @@ class XmlExport : public XmlReport {
   void start() override {
     document_ = std::make_unique<XmlDocument>(job(), namesItsFile() ? options_.fileName : "",
                                               options_.multipleFiles != 0);
+    document_->root = report().xmlName;
     setDocument(*document_);
     XmlReport::start();
   }

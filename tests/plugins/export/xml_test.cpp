@@ -44,6 +44,8 @@ TEST_CASE("Elements and attributes have the names that the design gives them, as
   tagOf(2).AddAttribute({.name = "unit", .text = "<\"€\">"});
   tagOf(5).name = "Note";
   tagOf(5).suppressed = true;
+  report.definition().GetXmlTag().name = "Sales";
+  report.definition().GetXmlTag().suppressed = true;  // A document has one element around all others.
   ExportXmlOptions options;
   const std::string file = report.folder / "sales.xml";
   writeFile(file, LibraryExport("k7mxml").run(report.document(), 0, &options));
@@ -53,6 +55,7 @@ TEST_CASE("Elements and attributes have the names that the design gives them, as
       {"string(//Sale[1]/_2nd__net_)", "12.5\n"},
       {"string(//Sale[1]/_2nd__net_/@unit)", "<\"€\">\n"},
       {"count(//Note)", "0\n"},
+      {"count(/Sales)", "1\n"},
   };
   for (const auto& [path, expected] : kCases) CHECK(outputOf({"xmllint", "--xpath", path, file}) == expected);
 }
