@@ -12,6 +12,14 @@ constexpr int32_t kLineHeight = 240;  // twips; rows that stand further apart ha
 // The most empty lines between two rows, and the column behind which texts only follow each other.
 constexpr int64_t kMostEmptyLines = 200, kLongestLine = 10000;
 
+bool hasHeader(const PageContent& page) {
+  return std::ranges::any_of(page.sections, [](const PageSection& section) {
+    return section.kind == PageSection::PageHeader && std::ranges::any_of(section.objects, [](auto& object) {
+             return object.shown && !object.lines.empty();
+           });
+  });
+}
+
 void countLetters(const PageSheet& sheet, const FontTable& fonts, std::map<int32_t, size_t>& lettersBySize) {
   for (const PageSection& section : sheet.sections)
     for (const PageObject& object : section.objects) {
@@ -37,8 +45,9 @@ void TextJob::write(const PageContent& page) {
   if (!cell_) chooseCell(page);
   const bool asInReport = layout_ == TextLayout::Paginated && !linesOnPage_;
   if (asInReport && any_) output().write('\f');
-  const ShownSections shown{.pageHeader = asInReport || !any_, .pageFooter = asInReport};
+  const ShownSections shown{.pageHeader = asInReport || !hasHeader_, .pageFooter = asInReport};
   any_ = true;
+  hasHeader_ |= hasHeader(page);
 
   int64_t previous = 0;
   for (const TextRow& row :

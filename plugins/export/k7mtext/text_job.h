@@ -5,7 +5,7 @@
 //   Paginated   as Columns, with a form feed after so many lines; after none: where the report begins a page
 //
 // Only where the report's own pages are kept, each has its page header and footer. Otherwise the text is one
-// long page: with one page header, and without page footers.
+// long page: with the first page header that shows, and without page footers.
 #pragma once
 #include "plugins/export/common/pages/page_job.h"
 #include "plugins/export/k7mtext/text_rows.h"
@@ -31,7 +31,7 @@ class TextJob : public PageJob {
   FontTable fonts_;
   KnownObjects objects_;
   int32_t cell_ = 0;  // its width in twips
-  bool any_ = false;
+  bool any_ = false, hasHeader_ = false;
   uint32_t lines_ = 0;  // since the last form feed
 };
 

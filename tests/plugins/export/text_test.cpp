@@ -36,6 +36,19 @@ TEST_CASE("Text has one page header, and pages only where they are asked for") {
   }
 }
 
+TEST_CASE("Text has the page header also where it begins only behind a title page") {
+  KeptReport report(2);
+  RDReportDefinition& design = report.definition();
+  RDSection &title = *design.GetSection(AreaKind::Report, 0, 0, true),
+            &header = *design.GetSection(AreaKind::Page, 0, 0, true);
+  report.show(title, report.addFormula("Title", "'Title'"));
+  title.GetDesignOptions().edit().newPageAfter = true;
+  report.show(header, report.addFormula("Head", "'Head'"));
+  header.GetDesignOptions().SetFormula(SectionOption::Suppress,
+                                       report.conditional(kFlagAttribute, "PageNumber = 1"));
+  CHECK(LibraryExport("k7mtext").run(report.document(), 1) == "Title\nHead\ns\t2.00\nr\t3.00\n");
+}
+
 TEST_CASE("An amount that is wider than its field stays in its column, with all its digits") {
   KeptReport report(2);
   auto& objects = report.details().GetObjects();
