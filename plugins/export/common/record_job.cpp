@@ -11,6 +11,15 @@ namespace {
 // In area records, the report's footer has this number.
 constexpr ExportAreaKind kReportFooter = ExportAreaKind::SubreportFooter;
 
+// Whether formulas decide about the page header.
+bool mayDependOnPage(const ExportReportInfo& report) {
+  return std::ranges::any_of(report.areas, [](const ExportAreaInfo* area) {
+    return area->kind == ExportAreaKind::PageHeader &&
+           (hasFormula(*area->format) ||
+            std::ranges::any_of(area->sections, [](auto* section) { return hasFormula(*section->format); }));
+  });
+}
+
 bool isMarkedUp(const ExportJobInfo& job, const ExportReportObjectInfo& object) {
   if (object.kind != ExportObjectKind::Field) return false;
   const ExportFieldFormatSet* format = static_cast<const ExportFieldObject&>(*object.details).format;
@@ -75,10 +84,14 @@ void RecordJob::finish() {
 void RecordJob::begin() {
   isBegun_ = true;
   showAreas(ExportAreaKind::ReportHeader);
+  if (showAreas(ExportAreaKind::PageHeader) || !mayDependOnPage(report_)) return;
+  page_ = 2;  // Behind a title page the header begins here.
   showAreas(ExportAreaKind::PageHeader);
+  page_ = 1;
 }
 
-void RecordJob::showAreas(ExportAreaKind kind, uint32_t level) {
+bool RecordJob::showAreas(ExportAreaKind kind, uint32_t level) {
+  bool isAnyShown = false;
   for (const ExportAreaInfo* area : report_.areas) {
     if (area->kind != kind || (level && (!area->group || area->group->number != level))) continue;
     beginArea(*area);
@@ -87,11 +100,15 @@ void RecordJob::showAreas(ExportAreaKind kind, uint32_t level) {
       // may rely on theirs.
       expectDone(job().PushCondition(job().context, section, /*seek=*/1));
       const bool hasContent = !isWithoutRecords_ || showsWithoutRecords(*section);
-      if (hasContent && isShown(*area, *section)) showSection(*area, *section);
+      if (hasContent && isShown(*area, *section)) {
+        isAnyShown = true;
+        showSection(*area, *section);
+      }
       expectDone(job().PopConditions(job().context));
     }
     endArea(*area);
   }
+  return isAnyShown;
 }
 
 // The area's answer depends on the record even without formulas: it may lie in a group that is hidden.

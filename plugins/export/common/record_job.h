@@ -15,6 +15,7 @@ class RecordJob : public FormatJob {
  public:
   void record(const ExportRecordInfo&) final;
   void finish() override;  // Shows what the last record did not bring.
+  uint32_t shownPageNumber() final { return page_; }
 
  protected:
   explicit RecordJob(const ExportReportInfo& report) : report_(report) {}
@@ -39,11 +40,11 @@ class RecordJob : public FormatJob {
 
  private:
   void begin();
-  void showAreas(ExportAreaKind, uint32_t level = 0);
+  bool showAreas(ExportAreaKind, uint32_t level = 0);  // Answers whether any section was shown.
   bool isShown(const ExportAreaInfo&, const ExportSectionInfo&) const;
 
   const ExportReportInfo& report_;
-  uint32_t openGroups_ = 0;
+  uint32_t openGroups_ = 0, page_ = 1;
   bool isBegun_ = false, isEnded_ = false;
   bool isWithoutRecords_ = false;  // while groups and details come all the same
   ExportValue withoutMarks_{};

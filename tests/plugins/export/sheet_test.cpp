@@ -522,3 +522,17 @@ TEST_CASE("Of a picture whose sides are cut, a sheet shows what the page shows")
   CHECK(shown->width() == shown->height());
   CHECK(shown->row(shown->height() / 2)[shown->width() * 3 / 4] == kRed);
 }
+
+TEST_CASE("Sheets and XML have the page header also where it begins only behind a title page") {
+  KeptReport report(2);
+  RDSection& header = *report.definition().GetSection(AreaKind::Page, 0, 0, true);
+  report.show(header, report.addFormula("Head", "'Head'"));
+  header.GetDesignOptions().SetFormula(SectionOption::Suppress,
+                                       report.conditional(kFlagAttribute, "PageNumber = 1"));
+  report.show(report.details(), report.addFormula("Page", "ToText (PageNumber, 0)"));
+  CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)).starts_with("A1 'Head|A2 's|"));
+  ExportXmlOptions options;
+  const std::string xml = LibraryExport("k7mxml").run(report.document(), 0, &options);
+  CHECK(countOf(xml, ">Head<") == 1);
+  CHECK(countOf(xml, ">1<") == 2);  // The records stand on the first page.
+}

@@ -15,6 +15,7 @@ int32_t PushedSections::PushConditions(const ExportAreaInfo* record, int32_t see
 int32_t PushedSections::PushCondition(const ExportSectionInfo* record, int32_t seek) {
   RDSection* section = layout_.Find(record).section;
   if (!sections_.empty() || !section) return kExportWrongObject;
+  if (setPageNumber_()) return kExportNoMemory;
   sections_.push_back(section);
   return begin(seek, /*beginsPage=*/true);  // Unlike a whole area, it does so also behind details.
 }
