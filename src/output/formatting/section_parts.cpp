@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdlib>
 #include <queue>
+#include <tuple>
 #include <vector>
 
 namespace vr {
@@ -87,15 +88,18 @@ class Moves {
       const Rect& own = caption.part->place;
       const int32_t reach = own.height() / 2;
       Edge* named = nullptr;
-      int32_t nearest = INT32_MAX;
+      // How far beside it an object stands, whether at its left, and how much higher or lower.
+      std::tuple<int32_t, bool, int32_t> nearest;
       for (auto one = std::ranges::lower_bound(edges_, own.top - reach, {}, &Edge::y);
            one != edges_.end() && one->y <= own.top + reach; ++one) {
         if (one->part->kind != SectionPart::Object) continue;
         const Rect& other = one->part->place;
-        const int32_t gap = std::max(other.left - own.right, own.left - other.right);
-        if (gap > nearest || (gap == nearest && other.left < own.left)) continue;
+        if (own.top - one->y > other.height() / 2) continue;  // It stands above a text of several lines.
+        const std::tuple distance{std::max(other.left - own.right, own.left - other.right),
+                                  other.left < own.left, std::abs(one->y - own.top)};
+        if (named && distance >= nearest) continue;
         named = &*one;
-        nearest = gap;
+        nearest = distance;
       }
       if (named) caption.group = named->group;
     }

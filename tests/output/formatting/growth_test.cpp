@@ -19,7 +19,8 @@ using namespace vr;
 namespace {
 
 // A report with one record. Its objects are written as "a 0,2" for what stands at the left edge in the third
-// line, and as "a*3 0,2" if it may grow and has three lines. In brackets it is a text, all others are fields.
+// line, and as "a*3 0,2" if it may grow and has three lines. In brackets it is a text, all others are fields;
+// "[a]*3 0,2" has room for three lines.
 struct Growing : Book {
   explicit Growing(std::vector<std::string> items = {"a"}) : Book(std::move(items)) {
     for (RDSection* section : {&header(), &footer(), &details()}) {
@@ -42,7 +43,7 @@ struct Growing : Book {
     for (double left, top; all >> text >> left >> comma >> top;) {
       RDReportObject& object = add(in, text);
       object.SetPosition({int32_t(left * kWidth), int32_t(top * line)});
-      lowest_ = std::max(lowest_, object.GetPosition().y + line);
+      lowest_ = std::max(lowest_, object.GetPosition().y + object.GetHeight());
       in.SetHeight(lowest_);
       names_[&object] = text.substr(0, text.find('*'));
       last = &object;
@@ -93,13 +94,13 @@ struct Growing : Book {
     return text;
   }
   RDReportObject& add(RDSection& in, const std::string& text) {
-    if (text[0] == '[') {
-      RDReportObject& made = in.AddObject(RDTextObject::CreateWithText(&in, text, font));
-      made.SetSize({kWidth - 100, line});
-      return made;
-    }
     const size_t star = text.find('*');
     const int lines = star == text.npos ? 1 : std::stoi(text.substr(star + 1));
+    if (text[0] == '[') {
+      RDReportObject& made = in.AddObject(RDTextObject::CreateWithText(&in, text.substr(0, star), font));
+      made.SetSize({kWidth - 100, lines * line});
+      return made;
+    }
     std::string formula = "'" + text.substr(0, star);
     for (int i = 2; i <= lines; ++i) formula += "' + chr (13) + '" + std::to_string(i);
     RDFieldObject& made = show(in, formula + "'");
@@ -132,6 +133,8 @@ TEST_CASE("What stands below a growing object, and would be covered, moves down 
       {"a*3 0,0  b 0,0.5", "a0 b0.5"},  // They cover each other in the design.
       // A text goes with the field that it names, and another column stays.
       {"[a] 0,0  a*3 1,0  [b] 0,1  b 1,1  c 2,1", "[a]0 a0 [b]3 b3 c1"},
+      {"a*3 0,0  [b]*4 0,1", "a0 [b]3"},  // What stands in the line above it is none.
+      {"a*3 1,0  b*3 1,1  c 1,2  [b]*4 0,1", "a0 b3 c6 [b]3"},
       // At the end of a page.
       {"a*3 0,0  b 0,1", "a0... | a0 b1", 2},
       {"a*3 0,0  b 0,1  c 1,1", "a0 c1 | b0", 3},
