@@ -35,6 +35,9 @@ struct Span {
   // below groups that a server has formed.
   int32_t first, last;
   bool lostItsEnd;  // The end section was removed, so it ends within its own.
+  // It begins in a column, and goes on at the top of the next one. What begins above the columns, such as a
+  // frame around a group, runs down beside all of them.
+  bool inColumns;
 
   bool open = false, fromAbove = false;
   bool settled = false;    // it stands on this page once, whatever the columns do
@@ -107,7 +110,7 @@ class CrossSectionBuilder {
     for (Span& span : spans_) {
       if (!span.open) continue;
       const bool endWasLeftOut = page_.lastPage && previous_;
-      span.close(endWasLeftOut ? previous_->GetRect().bottom : pageBottom, !endWasLeftOut);
+      span.close(endWasLeftOut ? endAbove(span) : pageBottom, !endWasLeftOut);
     }
     return std::move(spans_);
   }
@@ -122,7 +125,9 @@ class CrossSectionBuilder {
   }
   void add(RDDrawingObject& object, int32_t place) {
     const int32_t end = report_.GetDefinition().GetSectionIndex(object.GetEndSection());
-    spans_.push_back({&object, place, end < 0 ? place : end, end < 0});
+    const bool inColumns = report_.GetDefinition().settings.kind != ReportKind::Columnar &&
+                           object.GetSection()->GetArea()->IsMultiColumn();
+    spans_.push_back({&object, place, end < 0 ? place : end, end < 0, inColumns});
   }
   int32_t placeOf(const RDSection& section) const {
     return report_.GetDefinition().GetSectionIndex(&section);
@@ -132,14 +137,14 @@ class CrossSectionBuilder {
     const int32_t place = placeOf(section.GetSection());
     const bool ofPage = section.GetAreaKind() == AreaKind::Page;
     const bool pageFooter = ofPage && !section.IsHeader();
-    const bool newColumn = !ofPage && previous_ && previous_->columnLeft != section.columnLeft;
-    const bool takesUp = !ofPage && (!bodyHasBegun_ || newColumn);
+    const bool otherColumn = !ofPage && previous_ && previous_->columnLeft != section.columnLeft;
 
     for (Span& span : spans_) {
+      const bool newColumn = otherColumn && span.inColumns;
+      const bool takesUp = !ofPage && (!bodyHasBegun_ || newColumn);
       // The object's last section was left out, or the column ends.
       const bool inside = span.reachesInto(section, place) || (place == span.first && section.resumed);
-      if (span.open && previous_ && !pageFooter && (!inside || newColumn))
-        span.close(previous_->GetRect().bottom, inside);
+      if (span.open && previous_ && !pageFooter && (!inside || newColumn)) span.close(endAbove(span), inside);
       if (!span.open && !span.settled && span.reachesInto(section, place) && !hasEnded(span, section)) {
         const bool startWasLeftOut = section.IsLevelSuppressed(*span.object->GetSection());
         // It comes from the page or column before, or its first section was left out just before this one.
@@ -150,8 +155,18 @@ class CrossSectionBuilder {
       if (span.open && place == span.last)
         if (auto end = span.endIn(section)) span.close(*end, /*goesOn=*/false);
     }
-    if (!pageFooter) previous_ = &section;
+    if (!pageFooter) {
+      previous_ = &section;
+      lowest_ = std::max(lowest_, section.GetRect().bottom);
+    }
     if (section.IsBody() && !isReportHeader(section)) bodyHasBegun_ = true;
+  }
+
+  // Where an object ends whose last section was left out. The last column may be shorter than others.
+  int32_t endAbove(const Span& span) const {
+    const bool besideColumns =
+        !span.inColumns && report_.GetDefinition().settings.kind != ReportKind::Columnar;
+    return besideColumns ? lowest_ : previous_->GetRect().bottom;
   }
 
   // The section lies within the group in which the object has begun, and may stand further in.
@@ -160,7 +175,8 @@ class CrossSectionBuilder {
     const size_t level = start.GetKind() == AreaKind::Page ? 0 : LevelOf(start);
     const auto& indents = section.groupIndents;
     const int32_t indent = level && !indents.empty() ? indents[std::min(level, indents.size()) - 1] : 0;
-    return section.columnLeft + indent + (*span.object->GetSection()->GetArea()->GetOptions()).areaValue;
+    const int32_t left = span.inColumns ? section.columnLeft : 0;
+    return left + indent + (*span.object->GetSection()->GetArea()->GetOptions()).areaValue;
   }
 
   // An object that begins in a header and ends in a header or the details is drawn only with the group's
@@ -210,6 +226,7 @@ class CrossSectionBuilder {
   const RDFormattedReport& report_;
   std::vector<Span> spans_;                       // in drawing order
   const PFFormattedSection* previous_ = nullptr;  // never a page footer
+  int32_t lowest_ = 0;                            // the end of all sections so far, but for page footers
   bool bodyHasBegun_ = false;
 };
 

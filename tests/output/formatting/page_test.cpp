@@ -123,6 +123,28 @@ TEST_CASE("Lines and boxes across sections, columns and pages") {
          b.paper.cy = 8 * kLine;
        },
        "[0,5][5,8)(0,3]@2200[3,6]@2200"},
+      {"around all columns of each group",
+       [](Drawn& b) {
+         b.box(b.header(), 0, b.footer(), kLine);
+         b.inColumns(ReportKind::MultipleColumns, false);
+         b.paper.cy = 8 * kLine;
+       },
+       "[0,4][4,8] | [0,3]"},
+      {"around all columns of each group, whose footer is suppressed",
+       [](Drawn& b) {
+         b.box(b.header(), 0, b.footer(), kLine);
+         b.options(b.footer()).suppress = true;
+         b.inColumns(ReportKind::MultipleColumns, false);
+         b.paper.cy = 8 * kLine;
+       },
+       "[0,3][3,6][6,8]"},
+      {"around all columns of each group, and over pages",
+       [](Drawn& b) {
+         b.box(b.header(), 0, b.footer(), kLine);
+         b.inColumns(ReportKind::MultipleColumns, true);
+         b.paper.cy = 4 * kLine;
+       },
+       "[0,4) | (0,1][1,4) | (0,1][1,4]"},
   };
   for (auto& c : cases) {
     CAPTURE(std::string(c.what));
