@@ -20,13 +20,16 @@ struct Edge {
   size_t group = 0;  // Edges of one group move together.
 };
 
-// Whether the edge moves because that part has grown or moved: it lies below the part, and would be covered.
-bool isFrom(const Edge& edge, const SectionPart& above) {
+bool isBelow(const Edge& edge, const SectionPart& above) {
   const Rect &own = edge.part->place, &others = above.place;
   const int32_t shared = std::min(own.right, others.right) - std::max(own.left, others.left);
   return edge.part != &above && shared >= std::min(kUnseen, own.width()) &&
-         others.bottom <= edge.y + SlackBelow(above.place) &&
-         int64_t(others.bottom) + above.bottom > edge.y + kUnseen;
+         others.bottom <= edge.y + SlackBelow(above.place);
+}
+
+// Whether the edge moves because that part has grown or moved: it would be covered.
+bool isFrom(const Edge& edge, const SectionPart& above) {
+  return isBelow(edge, above) && int64_t(above.place.bottom) + above.bottom > edge.y + kUnseen;
 }
 
 // Whether the edge lies within the box, which takes it along.
@@ -87,6 +90,7 @@ class Moves {
       if (caption.part->kind != SectionPart::Caption) continue;
       const Rect& own = caption.part->place;
       const int32_t reach = own.height() / 2;
+      const auto sameRow = std::ranges::lower_bound(edges_, own.top, {}, &Edge::y);
       Edge* named = nullptr;
       // How far beside it an object stands, whether at its left, and how much higher or lower.
       std::tuple<int32_t, bool, int32_t> nearest;
@@ -94,7 +98,12 @@ class Moves {
            one != edges_.end() && one->y <= own.top + reach; ++one) {
         if (one->part->kind != SectionPart::Object) continue;
         const Rect& other = one->part->place;
-        if (own.top - one->y > other.height() / 2) continue;  // It stands above a text of several lines.
+        // A text of several lines may begin below an object, or below what stands beside that.
+        const auto isAbove = [&](const Edge& edge) {
+          return isBelow(caption, *edge.part);
+        };
+        if (own.top - one->y > other.height() / 2 || (one < sameRow && std::any_of(one, sameRow, isAbove)))
+          continue;
         const std::tuple distance{std::max(other.left - own.right, own.left - other.right),
                                   other.left < own.left, std::abs(one->y - own.top)};
         if (named && distance >= nearest) continue;
