@@ -67,6 +67,7 @@ ErrorCode SectionFormatPass::Fitting::tryAbove(Line line) {
   line_ = line.y;
   movedFrom_ = line.movedFrom;
   drawings_.clear();
+  isProvisional = false;
   for (int tries = 0; tries < kMostTries; ++tries) {
     if (auto e = formatObjects(isFirst && tries == 0)) return e;
     if (!hasGrown_ || line_ == kNoLimit) return 0;
@@ -114,7 +115,9 @@ ErrorCode SectionFormatPass::Fitting::fit(size_t i, bool alsoAsDesigned) {
   one.isCut = false;
   one.mustStay = request_.overflow == Overflow::Cut ||
                  (request_.overflow == Overflow::Forced && (split || place.top <= pass_.minimumSplitHeight_));
-  one.state = split ? Object::Here : stateByDesign(layout, place, alsoAsDesigned);
+  one.state = split       ? Object::Here
+              : one.waits ? Object::NextPage
+                          : stateByDesign(layout, place, alsoAsDesigned);
   if (one.state != Object::Here) return 0;
   if (!layout.changesVariables) return format(one, layout, split);
 
@@ -211,6 +214,7 @@ ErrorCode SectionFormatPass::Fitting::keepAbove(Object& one, std::unique_ptr<PFF
 
 void SectionFormatPass::Fitting::moveOn(Object& one, const PFFormattedObject& piece) {
   one.state = Object::NextPage;
+  if (movesSingly && !one.waits) one.waits = isProvisional = true;
   piece.Withdraw(request_.began, nextPage());
 }
 
@@ -227,6 +231,7 @@ void SectionFormatPass::Fitting::sumUp() {
     if (one.state == Object::AsDesigned) blank = false;
     if (one.state == Object::NextPage) {
       carriesOver = true;
+      hasGrown_ |= leavesGap(i);
       if (!firstToMove || placeOf(i).top < placeOf(*firstToMove).top) firstToMove = i;
     }
     if (one.state != Object::Here || !one.piece->IsVisible()) continue;
@@ -236,8 +241,13 @@ void SectionFormatPass::Fitting::sumUp() {
     carriesOver |= one.piece->IsContinued();
     hasGrown_ |= one.piece->IsContinued() || end > placeOf(i).bottom + SectionPart::kUnseen;
   }
-  if (firstToMove && request_.overflow != Overflow::Cut)
+  if (firstToMove && request_.overflow != Overflow::Cut && !movesSingly)
     highestLine = {std::clamp(lineAbove(*firstToMove), 0, line_), placeOf(*firstToMove).top};
+}
+
+// Whether the object goes to the next page though it begins above the line.
+bool SectionFormatPass::Fitting::leavesGap(size_t i) const {
+  return movesSingly && objects_[i].state == Object::NextPage && placeOf(i).top < line_;
 }
 
 // Where the section can be cut above an object. What ends a little lower, as closely set lines do, stays
@@ -300,13 +310,14 @@ std::vector<SectionPart> SectionFormatPass::Fitting::listParts() const {
     if (one.state == Object::Elsewhere || (one.state == Object::Here && !showsAnything(*one.piece))) continue;
     part.kind = layout.isCaption ? SectionPart::Caption : SectionPart::Object;
     part.place.right = std::max(part.place.right, one.right);
-    if (one.state != Object::Here) continue;
-    part.hasTop = !one.piece->IsResumed();
+    const bool isHere = one.state == Object::Here;
+    if (!isHere && !leavesGap(i)) continue;
+    part.hasTop = !isHere || !one.piece->IsResumed();
     // What goes on at the next page leaves nothing below it on this one.
-    const int32_t end = one.piece->IsContinued()
+    const int32_t end = !isHere || one.piece->IsContinued()
                             ? line_ + SlackBelow(layout.fullRect) + SectionPart::kUnseen + 1
                             : one.piece->GetOuterRect().bottom;
-    part.growth = end - placeOf(i).bottom;
+    part.growth = std::max(end - placeOf(i).bottom, isHere ? INT32_MIN : 0);
   }
 
   const RDSection& section = request_.section;

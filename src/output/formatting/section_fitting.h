@@ -28,6 +28,9 @@ class SectionFormatPass::Fitting {
   // it.
   int32_t raisedSplitHeight(int32_t height, int32_t available) const;
   ErrorCode tryAbove(Line);  // The members below tell what has come of it.
+  // An object that has no room goes to the next page with what stands below it, and not all that ends lower
+  // than it begins: the line stays.
+  bool movesSingly = false;
   // Hands the objects over in drawing order, and notes in the next page's state, if there is one, what goes
   // on there.
   void finish(PFFormattedSection&, PFPageState* next);
@@ -36,8 +39,9 @@ class SectionFormatPass::Fitting {
   int32_t bottom = 0;
   Line highestLine;
   bool carriesOver = false, blank = true;
-  bool crossesLine = false;  // An object reached below the line in one of the tries.
-  bool lacksRoom = false;    // The try failed: a grid or a subreport has no room to begin.
+  bool crossesLine = false;    // An object reached below the line in one of the tries.
+  bool lacksRoom = false;      // The try failed: a grid or a subreport has no room to begin.
+  bool isProvisional = false;  // With `movesSingly`: formulas of objects that have no room have run.
 
  private:
   struct Object {
@@ -50,6 +54,7 @@ class SectionFormatPass::Fitting {
     State state = Elsewhere;
     bool isCut = false;
     bool mustStay = false;  // The next page would have no more room for it.
+    bool waits = false;     // An earlier try has found no room for it, and all others stay where they are.
     // How much further down than in the design it stands. The page before has moved it by `least` already.
     int32_t least = 0, distance = 0;
     // How far it reached when it was formatted, which also counts while it waits for the next page.
@@ -72,6 +77,7 @@ class SectionFormatPass::Fitting {
   ErrorCode keepAbove(Object&, std::unique_ptr<PFFormattedObject>);
   void moveOn(Object&, const PFFormattedObject&);
   void sumUp();
+  bool leavesGap(size_t object) const;
   int32_t lineAbove(size_t object) const;
 
   // ---- What stands below an object that has grown

@@ -52,6 +52,7 @@ ErrorCode SectionFormatPass::Run(const SectionRequest& request, SectionResult& r
     minimumSplitHeight_ = fitting.raisedSplitHeight(minimumSplitHeight_, available);
 
   Fitting::Line line{available};
+  std::optional<int32_t> firstMoved;  // where the line stood after its first move
   for (;; line = fitting.highestLine) {
     if (auto e = fitting.tryAbove(line)) {
       if (!fitting.lacksRoom || line.y >= available) return QMSetError(error::sectionNotFormatted, e);
@@ -66,7 +67,16 @@ ErrorCode SectionFormatPass::Run(const SectionRequest& request, SectionResult& r
     }
     if (fitting.carriesOver && !cut && (request.overflow == Overflow::Move || fitting.highestLine.y == 0))
       return 0;
+    if (fitting.isProvisional) continue;
     if (fitting.highestLine.y == line.y && fitting.highestLine.movedFrom >= line.movedFrom) break;
+    // Where objects beside each other end at different heights, each may move the line above the next one, up
+    // to the top of a page that stays white.
+    if (!firstMoved) {
+      firstMoved = fitting.highestLine.y;
+    } else if (!cut && !fitting.movesSingly && fitting.highestLine.y < *firstMoved / 2) {
+      fitting.movesSingly = true;
+      fitting.highestLine = {available};
+    }
   }
 
   const bool goesOn = !cut && (fitting.carriesOver || height > available);

@@ -44,7 +44,7 @@ struct Growing : Book {
       RDReportObject& object = add(in, text);
       object.SetPosition({int32_t(left * kWidth), int32_t(top * line)});
       lowest_ = std::max(lowest_, object.GetPosition().y + object.GetHeight());
-      in.SetHeight(lowest_);
+      in.SetHeight(std::max(in.GetHeight(), lowest_));
       names_[&object] = text.substr(0, text.find('*'));
       last = &object;
     }
@@ -156,6 +156,19 @@ TEST_CASE("What stands below a growing object, and would be covered, moves down 
   }
 }
 
+TEST_CASE("Objects beside each other that end at different heights leave no page white") {
+  Growing report;
+  RDSection& details = report.details();
+  report.design(details, "a 0,0  b 0,2  c 0,4  d 0,6  e 1,0  f 1,1  g 1,3  h 1,5  i 1,7");
+  for (const auto& object : details.GetObjects()) {
+    object->SetSize({object->GetWidth(), 2 * report.line});
+    report.letGrow(static_cast<RDFieldObject&>(*object), false);
+  }
+  details.SetHeight(9 * report.line);
+  report.paper.cy = 7 * report.line + 20;
+  CHECK(report.places() == "a0 b2 c4 e0 f1 g3 h5 | d0 i0");
+}
+
 TEST_CASE(
     "Page headers grow with their texts; in a page footer they are cut, so that what stands below stays") {
   const struct {
@@ -229,8 +242,12 @@ RandomSection designAtRandom(Growing& report, uint32_t seed) {
   bool isCounted = false;
   for (int i = 0, count = 2 + below(9); i < count; ++i) {
     const int32_t column = below(3), line = below(6), columns = 1 + (below(4) == 0);
-    if (taken.contains({column, line}) || (columns == 2 && taken.contains({column + 1, line}))) continue;
-    for (int32_t one = 0; one < columns; ++one) taken.insert({column + one, line});
+    const int32_t lines = below(2) ? 1 : 1 + below(4);
+    std::set<std::pair<int32_t, int32_t>> own;
+    for (int32_t one = 0; one < columns * lines; ++one)
+      own.insert({column + one % columns, line + one / columns});
+    if (std::ranges::any_of(own, [&](const auto& place) { return taken.contains(place); })) continue;
+    taken.merge(own);
     const std::string name(1, char('a' + i)), at = " " + std::to_string(column) + "," + std::to_string(line);
     std::string kind = name;
     if (below(5) == 0)
@@ -238,7 +255,8 @@ RandomSection designAtRandom(Growing& report, uint32_t seed) {
     else if (below(2) == 0)
       kind += "*" + std::to_string(1 + below(9));
     RDReportObject& object = report.design(in, kind + at);
-    object.SetWidth(columns * Book::kWidth - 100);
+    object.SetSize({columns * Book::kWidth - 100, lines * report.line});
+    in.SetHeight(std::max(in.GetHeight(), object.GetContentRect().bottom));
     if (below(6) == 0) report.suppress(object, "{T.Item} = 'b'");
     // Only one counts: the others may come first where it moves to the next page.
     if (std::exchange(isCounted, isCounted || below(6) == 0) != isCounted)
@@ -254,14 +272,14 @@ RandomSection designAtRandom(Growing& report, uint32_t seed) {
   report.paper.cy = (4 + below(16) + (chosen < 2 ? 50 : 0)) * report.line + below(2) * below(report.line);
   const int32_t overlap = below(3) ? 0 : below(50);
   for (auto& object : in.GetObjects())
-    if (!object->IsDrawingObject()) object->SetHeight(report.line + overlap);
+    if (!object->IsDrawingObject()) object->SetHeight(object->GetHeight() + overlap);
   in.SetHeight(in.GetHeight() + overlap);
   return {chosen > 1, overlap};
 }
 
-bool contains(const Rect& outer, const Rect& inner) {
-  return outer.left <= inner.left && outer.right >= inner.right && outer.top <= inner.top + kUnseen &&
-         outer.bottom + kUnseen >= inner.bottom;
+bool contains(const Rect& outer, const Rect& inner, int32_t slack = kUnseen) {
+  return outer.left <= inner.left && outer.right >= inner.right && outer.top <= inner.top + slack &&
+         outer.bottom + slack >= inner.bottom;
 }
 
 // What covers something else, or has left a box that frames it in the design.
@@ -285,7 +303,7 @@ std::string faultsOn(const PFFormattedPage& page, int32_t overlap) {
         const Rect frame{box.GetPosition().x, box.GetPosition().y, box.endPoint.x, box.endPoint.y};
         const auto framesIt = [&](auto& drawn) {
           return &drawn->GetReportObject() == &box &&
-                 contains(drawn->GetRect(), place.moved(section->position));
+                 contains(drawn->GetRect(), place.moved(section->position), kUnseen + overlap);
         };
         if (contains(frame, design) && std::ranges::none_of(page.GetBoxes(), framesIt))
           return "outside its box: " + name(*one);
