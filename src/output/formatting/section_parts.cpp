@@ -98,15 +98,15 @@ class Moves {
            one != edges_.end() && one->y <= own.top + reach; ++one) {
         if (one->part->kind != SectionPart::Object) continue;
         const Rect& other = one->part->place;
+        const std::tuple distance{std::max(other.left - own.right, own.left - other.right),
+                                  other.left < own.left, std::abs(one->y - own.top)};
+        if (named && distance >= nearest) continue;
         // A text of several lines may begin below an object, or below what stands beside that.
         const auto isAbove = [&](const Edge& edge) {
           return isBelow(caption, *edge.part);
         };
         if (own.top - one->y > other.height() / 2 || (one < sameRow && std::any_of(one, sameRow, isAbove)))
           continue;
-        const std::tuple distance{std::max(other.left - own.right, own.left - other.right),
-                                  other.left < own.left, std::abs(one->y - own.top)};
-        if (named && distance >= nearest) continue;
         named = &*one;
         nearest = distance;
       }
