@@ -131,8 +131,8 @@ void keepOtherProcedures(const DBConnectionRecord& connection, DBStoredProcParam
       return one->field.GetName() == param->field.GetName() &&
              one->field.GetValueType() == param->field.GetValueType();
     });
-    if (!isMatched && std::ranges::any_of(connection.Tables(),
-                                          [&](const auto& table) { return isTable(table, *param); }))
+    if (!isMatched &&
+        std::ranges::any_of(connection.Tables(), [&](const auto& table) { return isTable(table, *param); }))
       matched.push_back(std::move(param));
   }
 }

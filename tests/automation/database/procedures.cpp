@@ -191,6 +191,41 @@ TEST_CASE("Two procedures that share a name in two schemas each keep their own p
   CHECK(shop.rows({"pick.id"}) == TextRows{{"2 0.25"}});
 }
 
+// To give a function another parameter is to make a further one of that name.
+TEST_CASE("A report goes on with its procedure when others get the same name, and when they go") {
+  const char kOfOne[] =
+      "CREATE FUNCTION pick(buyer integer) RETURNS TABLE(id text) LANGUAGE sql AS "
+      "$$ SELECT 'one ' || $1 $$;",
+             kOfTwo[] =
+                 "CREATE FUNCTION pick(buyer integer, low text) RETURNS TABLE(id text) LANGUAGE sql AS "
+                 "$$ SELECT concat('two ', $1, $2) $$;";
+  const SampleDatabase server(BackEnd::Postgres, kOfOne);
+  const auto add = [&](const ClientTables& tables, const char* name, bool hasLow) {
+    const NamedClient infos = made(createParameterValueInfos);
+    give(infos, "buyer", 3);
+    if (hasLow) give(infos, "low", "x");
+    return tables.addProcedure(name, server, infos.get());
+  };
+  const auto rowsFor = [](const ClientTables& tables, int32_t buyer, const char* field) {
+    RDFieldDefinition* parameter = nullptr;
+    must(tables.report.GetReportDefinition()->GetFieldManager().FindFieldByName("?buyer", parameter));
+    REQUIRE(NamedClient(*parameter).call("SetCurrentValue", {buyer}) == S_OK);
+    return tables.rows({field});
+  };
+  const TestReport reports[3];
+  const ClientTables alone(reports[0].document()), among(reports[1].document()),
+      refused(reports[2].document());
+  REQUIRE(add(alone, "public.pick", false) == S_OK);
+  CHECK(alone.rows({"pick.id"}) == TextRows{{"one 3"}});
+  server.execute(kOfTwo);
+  CHECK(rowsFor(alone, 4, "pick.id") == TextRows{{"one 4"}});
+  CHECK(add(refused, "public.pick", false) != S_OK);  // It could mean either.
+  REQUIRE(add(among, "public.pick(integer, text)", true) == S_OK);
+  CHECK(among.rows({"pick(integer, text).id"}) == TextRows{{"two 3x"}});
+  server.execute("DROP FUNCTION pick(integer)");
+  CHECK(rowsFor(among, 6, "pick(integer, text).id") == TextRows{{"two 6x"}});
+}
+
 TEST_CASE("A run asks only for the values of the procedure that came without any") {
   const SampleDatabase server(
       BackEnd::Postgres, kProcedure + std::string("CREATE FUNCTION order_of(number integer) RETURNS SETOF "

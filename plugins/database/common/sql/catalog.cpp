@@ -55,8 +55,8 @@ std::optional<Table> findWithoutSchema(std::vector<Table> tables, const std::str
   return table ? std::optional(*table) : std::nullopt;
 }
 
-// Names may hold dots, so schema "a" with table "b.c", and schema "a.b" with table "c", lie at one location. The
-// name by which a report has known its table tells which one it means. Without it, neither is read.
+// Names may hold dots, so schema "a" with table "b.c", and schema "a.b" with table "c", lie at one location.
+// The name by which a report has known its table tells which one it means. Without it, neither is read.
 const Table* findAtWholeLocation(const Connection& connection, const std::vector<Table>& tables,
                                  const std::string& location, const std::string& knownName) {
   const auto locate = [&](const Table& table) {
@@ -65,8 +65,7 @@ const Table* findAtWholeLocation(const Connection& connection, const std::vector
   if (std::ranges::count(tables, location, locate) < 2) return findByName(tables, location, locate);
   const auto known = std::ranges::find_if(
       tables, [&](const Table& table) { return table.name == knownName && locate(table) == location; });
-  if (known == tables.end())
-    throw Failure(DriverCode::ServerError, textId::sqlBadRequest, {location});
+  if (known == tables.end()) throw Failure(DriverCode::ServerError, textId::sqlBadRequest, {location});
   return &*known;
 }
 
@@ -90,6 +89,18 @@ std::optional<Table> findAtLocation(Connection& connection, const std::vector<Ta
     if (rest.find('.') == rest.npos) return {};
     qualifier = rest.substr(0, rest.find('.'));
   }
+}
+
+// A report has known a procedure by its name alone, and others have got the same name since. It means the one
+// that was there before them. `argumentsFor` refuses it if its parameters are others.
+std::optional<Table> findOldestNamesake(Connection& connection, const std::string& location,
+                                        const std::string& knownName) {
+  for (Table& table : connection.procedures(location)) {
+    if (!table.isOldestNamesake || table.function != knownName) continue;
+    table.name = table.function;
+    if (location == knownName ? !table.needsSchema : location == locationOf(connection, table)) return table;
+  }
+  return {};
 }
 
 // ---- Types
@@ -353,6 +364,7 @@ std::optional<Table> findTable(Connection& connection, const std::string& locati
             connection, amongProcedures ? connection.procedures(location) : connection.tables(location),
             location, knownName))
       return found;
+  if (wantsProcedure && !knownName.empty()) return findOldestNamesake(connection, location, knownName);
   return {};
 }
 

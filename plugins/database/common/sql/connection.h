@@ -75,6 +75,7 @@ struct Table {
   std::string function;
   std::vector<Parameter> parameters;
   bool mayWrite = false;
+  bool isOldestNamesake = false;  // Several share its name, and it was there first.
   bool isProcedure() const { return !function.empty(); }
 
   // Or it is one query, which the database has taken as such. Its result has the columns.

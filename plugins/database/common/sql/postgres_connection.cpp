@@ -34,15 +34,19 @@ constexpr char kPostgresTables[] = R"(
     AND ($1 = '' OR right(lower($1), length(relname)) = lower(relname::text COLLATE "default")))";
 
 // A row for each parameter of each function whose result and parameters have known types. Of the typtypes,
-// 'p' is a pseudo-type, 'c' the type of a row and 'd' a domain.
+// 'p' is a pseudo-type, 'c' the type of a row and 'd' a domain. A location that names the types still finds
+// the function when no other one shares its name any more.
 constexpr char kPostgresProcedures[] = R"(
-  SELECT nspname, proname || CASE WHEN namesakes > 1 THEN '(' || oidvectortypes(proargtypes) || ')' ELSE '' END,
+  SELECT nspname, proname || CASE WHEN namesakes > 1 OR right($1, length(types)) = types THEN types ELSE '' END,
          obj_description(f.id, 'pg_proc'), (nspname IN ('pg_catalog', 'information_schema'))::int,
          (NOT pg_function_is_visible(f.id))::int, proname, (provolatile = 'v')::int,
-         a.name, format_type(a.type, -1), (CASE t.typtype WHEN 'd' THEN t.typbasetype ELSE t.oid END)::bigint
+         a.name, format_type(a.type, -1), (CASE t.typtype WHEN 'd' THEN t.typbasetype ELSE t.oid END)::bigint,
+         (namesakes > 1 AND f.id::bigint = oldest)::int
   FROM (
     SELECT p.oid AS id, nspname, proname, provolatile, proargtypes, proallargtypes, proargmodes, proargnames,
-           count(*) OVER (PARTITION BY pronamespace, proname) AS namesakes
+           '(' || oidvectortypes(proargtypes) || ')' AS types,
+           count(*) OVER (PARTITION BY pronamespace, proname) AS namesakes,
+           min(p.oid::bigint) OVER (PARTITION BY pronamespace, proname) AS oldest
     FROM pg_proc p JOIN pg_namespace n ON n.oid = pronamespace JOIN pg_type r ON r.oid = prorettype
     WHERE prokind = 'f' AND provariadic = 0 AND (proretset OR r.typtype = 'c' OR proallargtypes IS NOT NULL)
       AND (r.typtype <> 'p' OR (r.typname = 'record' AND proallargtypes IS NOT NULL))
@@ -206,7 +210,7 @@ class PostgresConnection final : public Connection {
 
   std::vector<Table> procedures(const std::string& location) override {
     std::vector<Table> found;
-    for (const auto& row : catalogRows(kPostgresProcedures, 10, {location})) {
+    for (const auto& row : catalogRows(kPostgresProcedures, 11, {location})) {
       if (found.empty() || found.back().schema != row[0] || found.back().name != row[1])
         found.push_back({.schema = row[0],
                          .name = row[1],
@@ -214,7 +218,8 @@ class PostgresConnection final : public Connection {
                          .isSystem = row[3] == "1",
                          .needsSchema = row[4] == "1",
                          .function = row[5],
-                         .mayWrite = row[6] == "1"});
+                         .mayWrite = row[6] == "1",
+                         .isOldestNamesake = row[10] == "1"});
       // A function without parameters has one row, which names no type.
       if (row[8].empty()) continue;
       std::vector<Parameter>& parameters = found.back().parameters;

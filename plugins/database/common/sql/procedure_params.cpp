@@ -85,12 +85,17 @@ ParamListBlock::ParamListBlock(const Table& procedure) : parameters_(procedure.p
 
 std::vector<Argument> argumentsFor(const Table& procedure, const SQLParamListB* list) {
   const auto given = list ? driverArray(list->records, list->count) : std::span<const SQLParamRecordB>();
+  // A report that knows it by a name that others share must have the very same parameters.
+  const bool mustBeSame = procedure.isOldestNamesake && procedure.name == procedure.function;
+  if (mustBeSame && given.size() != procedure.parameters.size())
+    throw Failure(DriverCode::Failed, textId::sqlBadRequest, {procedure.name});
   std::vector<Argument> arguments;
   for (const Parameter& parameter : procedure.parameters) {
     const auto record = std::ranges::find(given, parameter.name,
                                           [](const SQLParamRecordB& one) { return valueText(one.name); });
     // A value with an end is a range.
-    if (record == given.end() || record->valueCount > 1 || (record->valueCount && record->values->end))
+    if (record == given.end() || record->valueCount > 1 || (record->valueCount && record->values->end) ||
+        (mustBeSame && record->type != dataTypeOf(parameter.kind)))
       throw Failure(DriverCode::Failed, textId::sqlBadRequest, {procedure.name});
     CellTextRoom room;
     if (record->valueCount && record->values->value)

@@ -193,7 +193,8 @@ std::vector<SortedQuery::RowNumber> Select::rowNumbers() const {
   for (const QueryTable& one : tables_)
     for (const Column& column : one.columns)
       if (column.isRowNumber)
-        found.push_back({reportNameOf(one), quoteTable(one.table), aliasOf(one) + '.' + quoteName(column.name)});
+        found.push_back(
+            {reportNameOf(one), quoteTable(one.table), aliasOf(one) + '.' + quoteName(column.name)});
   return found;
 }
 

@@ -126,7 +126,8 @@ ErrorCode DBDefPromptTableParams(DBOpenedDatabase& database) {
   std::set<std::vector<std::string>> asked;  // Tables of one procedure share its values.
   for (const auto& table : connection.Tables()) {
     if (!table->parameters) continue;
-    std::vector<std::string> procedure = {table->physicalName};  // and its parameters: others can have its name
+    std::vector<std::string> procedure = {
+        table->physicalName};  // and its parameters: others can have its name
     for (const DBParamDesc& param : *table->parameters) procedure.push_back(param.name);
     const DBParameterSync how{.mayPrompt = asked.insert(std::move(procedure)).second};
     if (auto e = SyncStoredProcParams(connection, table->physicalName, *table->parameters, how)) return e;
