@@ -123,11 +123,11 @@ std::vector<DBParameterInfo> DBDefGetParameters(const DBOpenedDatabase& database
 
 ErrorCode DBDefPromptTableParams(DBOpenedDatabase& database) {
   DBConnectionRecord& connection = database.Connection();
-  std::set<std::vector<std::string>> asked;  // Tables of one procedure share its values.
+  // Tables of one procedure share its values. Another one can have its name, and is told by its parameters.
+  std::set<std::vector<std::string>> asked;
   for (const auto& table : connection.Tables()) {
     if (!table->parameters) continue;
-    std::vector<std::string> procedure = {
-        table->physicalName};  // and its parameters: others can have its name
+    std::vector<std::string> procedure = {table->physicalName};
     for (const DBParamDesc& param : *table->parameters) procedure.push_back(param.name);
     const DBParameterSync how{.mayPrompt = asked.insert(std::move(procedure)).second};
     if (auto e = SyncStoredProcParams(connection, table->physicalName, *table->parameters, how)) return e;
