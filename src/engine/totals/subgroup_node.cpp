@@ -23,7 +23,8 @@ struct RecordId {
     if (bytes == other.bytes()) return 0;
     if (bytes.empty() || !other.data()) return bytes.empty() ? 1 : -1;
     const FieldType type = IsNumericType(field.GetType()) ? FieldType::Number : field.GetType();
-    return ValueOrder::Exact(type, level.info.GetTotallerInfo().GetStringCompare())(bytes.data(), other.data());
+    return ValueOrder::Exact(type, level.info.GetTotallerInfo().GetStringCompare())(bytes.data(),
+                                                                                    other.data());
   }
 };
 
