@@ -175,7 +175,7 @@ void RandomBands::byProgram(const std::string& name, size_t place) {
   const std::string letter = sections.size() > 1 ? std::string(1, char('a' + place)) : "";
   const Section section =
       chance_.oneIn(2) ? area.Sections()[int32_t(place + 1)] : report_.Sections()[name + letter];
-  switch (const uint32_t what = chance_.below(7)) {
+  switch (chance_.below(7)) {
     case 0:
       steps += "add a section";
       area.Sections().Add(int32_t(place));
