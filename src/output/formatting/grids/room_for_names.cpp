@@ -35,12 +35,14 @@ ErrorCode textOf(const DSDataValue& value, FieldType type, const RDFieldObject& 
   return 0;
 }
 
-// What the heading above says already; empty for the members of its first generation.
+// What the heading above a cube's member says already; empty for the first generation of a dimension, and for
+// the groups of a cross-tab, which may be dates or called otherwise than their values.
 ErrorCode nameAbove(const DSGridNode& node, std::string& name) {
   const DSGridNode* parent = node.GetParent();
-  const RDGridObjectDefinition& definition = node.GetGrid().GetGridObject().GetDefinition();
+  const RDGridObject& grid = node.GetGrid().GetGridObject();
+  const RDGridObjectDefinition& definition = grid.GetDefinition();
   const Axis axis = node.GetAxis();
-  if (!parent || !parent->values[0] ||
+  if (!grid.IsOlapGridObject() || !parent || !parent->values[0] ||
       definition.GetDimensionOf(axis, parent->GetLevel()) != definition.GetDimensionOf(axis, node.GetLevel()))
     return 0;
   return textOf(*parent->values[0], typeOf(parent->values[0]->GetField()), *parent->GetGroup().GetLabel(),

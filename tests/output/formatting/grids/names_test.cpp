@@ -1,6 +1,7 @@
 // Names and numbers that need more room than the design gives them.
 #include "made_cross_tab.h"
 #include "output/formatting/grids/room_for_names.h"
+#include "values/value_order.h"
 
 using namespace vr;
 
@@ -82,6 +83,22 @@ TEST_CASE_FIXTURE(MadeCrossTab, "a column is as wide as its date and time, which
   column.SetHeaderSize({column.GetHeaderSize().cx, 3 * column.GetHeaderSize().cy});
   object->Layout();
   CHECK(textOf(headingOf(*format(), Axis::Columns, "12/10")) == "12/10/2024  10:00:00AM");
+}
+
+TEST_CASE_FIXTURE(MadeCrossTab, "a moment within its day has its whole date and time") {
+  report.database().add("Orders", "Day", FieldType::Date, {}, 4);
+  fill({"France/Lyon", "France", ""}, {"2024", ""});
+  const int32_t day = QMDateToDayNumber(2024, 12, 10);
+  const DateTime moment{day, QMTimeToSeconds(10, 0, 0)};
+  const auto groupRow = [&](size_t level, const char* field, int32_t condition, const auto* value) {
+    RDFieldDefinition& grouped = report.field(field);
+    static_cast<RDCrossTabGroup&>(*definition().GetGroup(Axis::Rows, level))
+        .SetGroupOptions(RDGroupOptions(&grouped, condition));
+    values->GetNode(Axis::Rows, uint32_t(1 - level)).values = {makeRef<DSCachedDataValue>(&grouped, value)};
+  };
+  groupRow(0, "Orders.Day", 0, &day);
+  groupRow(1, "Orders.Stamp", kDateTimeBySecond, &moment);
+  CHECK(textOf(headingOf(*format(), Axis::Rows, "12/10/2024 ")) == "12/10/2024  10:00:00AM");
 }
 
 TEST_CASE_FIXTURE(MadeCrossTab, "the columns of a group share what its name needs") {
