@@ -131,7 +131,9 @@ class Definition : public FormatJob {
               (area.group && area.group->field ? ": " + given(area.group->field->name) : ""));
     if (area.group && area.group->field) take(*area.group->field);
     ++indent_;
-    writeCondition(section.format->shown);
+    writeCondition(area.format->shown);
+    const bool isAreaHidden = !area.format->shown.formula && !area.format->shown.value;
+    if (!isAreaHidden) writeCondition(section.format->shown);
     for (const ExportReportObjectInfo* object : section.objects) writeObject(*object);
     --indent_;
   }

@@ -37,3 +37,12 @@ TEST_CASE("A report's definition tells its order, sections, objects and fields, 
   }
   CHECK(countOf(text, "{Sales.Amount} * 2") == 1);
 }
+
+TEST_CASE("Each section of a suppressed area is told to be suppressed, once") {
+  WholeReport report;  // One of its sections is also suppressed by itself.
+  RDArea& details = *report.details().GetArea();
+  details.GetOptions().edit().suppress = true;
+  const std::string text = LibraryExport("k7mrdef").run(report.document());
+  CHECK(text.find("  Details a\r\n    Suppressed\r\n    Field") != text.npos);
+  CHECK(countOf(text, "Suppressed\r\n") == size_t(details.GetSections().GetSize()));
+}
