@@ -30,9 +30,12 @@ struct NewFile {
   std::string path;
 };
 
+// The report may read the same file until its last row, by its subreports. A transaction that outgrows its
+// cache would lock them out, so the rows wait in a temporary table.
 class SqliteTable final : public NewTable {
  public:
-  SqliteTable(const std::string& file, const std::string& name, const std::vector<NewColumn>& columns) {
+  SqliteTable(const std::string& file, const std::string& name, const std::vector<NewColumn>& columns)
+      : name_(sql::quoteName(name)) {
     // What begins with "/" is neither a URI nor a special name. A new file needs a path: a name alone is more
     // likely that of a data source, with a slip.
     const std::string path = std::filesystem::absolute(file);
@@ -46,8 +49,9 @@ class SqliteTable final : public NewTable {
     sqlite3_busy_timeout(database, kMillisecondsToWaitForLock);
     execute("BEGIN IMMEDIATE");
     execute(tableDefinition(name, columns, kSqliteTypes));
+    execute("CREATE TEMP TABLE waiting AS SELECT * FROM main." + name_);
 
-    std::string insert = "INSERT INTO " + sql::quoteName(name) + " VALUES (";
+    std::string insert = "INSERT INTO temp.waiting VALUES (";
     for (size_t i = 0; i < columns.size(); ++i) insert += i ? ", ?" : "?";
     sqlite3_stmt* statement = nullptr;
     check(sqlite3_prepare_v2(database, (insert + ')').c_str(), -1, &statement, nullptr));
@@ -62,6 +66,7 @@ class SqliteTable final : public NewTable {
     check(sqlite3_reset(insert_.get()));
   }
   void commit() override {
+    execute("INSERT INTO main." + name_ + " SELECT * FROM temp.waiting");
     execute("COMMIT");
     newFile_.path.clear();
   }
@@ -83,6 +88,7 @@ class SqliteTable final : public NewTable {
     return sqlite3_bind_text64(insert_.get(), position, text.data(), text.size(), SQLITE_STATIC, SQLITE_UTF8);
   }
 
+  const std::string name_;
   // The file, if it is new, until its table is complete. Declared before the connection, which closes first.
   NewFile newFile_;
   // Closing it without a commit takes all back.
