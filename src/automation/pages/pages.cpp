@@ -48,9 +48,13 @@ Result<Variant> CMPage::RenderHTML(Idle, bool links, VRHTMLPageStyle style, VRHT
   if (toolbar < vrToolbarRefreshButton || toolbar > kAllTools) return E_INVALIDARG;
   const ViewContext& view = generator_->view();
   PrintExportJob& job = jobOf(*this);
-  job.pageOptions = PageOptionsFor(job.pageOptions);
+  const PFOptionTable ofReport = PageOptionsFor(job.pageOptions);
+  job.pageOptions = ofReport;
+  // A viewer fetches later what a page has left out, but a browser never asks again.
+  job.SetPlaceHolderOptions(job.GetPlaceHolderOptions() & ~uint32_t(vrAllowPlaceHolders));
   std::string page;
   const HRESULT status = job.RenderPageToFile(view, uint32_t(number_), page, IPage::iid);
+  job.pageOptions = ofReport;
   if (failed(status)) return status;
   PageExportTranslator& translator = generator_->translator();
   return ToHtml(translator, std::move(page), type, [&](const std::string& from, const std::string& to) {

@@ -179,6 +179,9 @@ TEST_CASE("A browser gets a chart also after a viewer has shown it") {
   client::PageSource(shown.get()).GetPage({}, 1);
   CHECK(html() == before);
   CHECK(engine.ValueFormatOptions() == vrAllowComplexFieldFormatting);
+  engine.setPlaceHolderOptions(vrAllowPlaceHolders);  // for a viewer that fetches charts later
+  CHECK(html() == before);
+  CHECK(engine.PlaceHolderOptions() == vrAllowPlaceHolders);
 }
 
 TEST_CASE("Browsers get the bold words of formatted texts, whoever has asked for a page before") {
