@@ -87,19 +87,26 @@ class SheetReport : public RecordJob {
   void endGroup(uint32_t) override { sheet_->totals.end(); }
 
   void beginArea(const ExportAreaInfo&) override { hasRow_ = false; }
-  void endArea(const ExportAreaInfo&) override {
-    for (const PlannedPart& part : std::exchange(waiting_, {})) writePart(part);
-  }
+  void endArea(const ExportAreaInfo&) override { writeWaiting(); }
 
   void showSection(const ExportAreaInfo& area, const ExportSectionInfo& section) override {
     const uint32_t background = backgroundOf(section);
     for (PlannedRow& row : plan_->rowsOf(section)) {
       if (!row.cells.empty()) writeRow(area, row, background);
-      if (sheet_->options.tabular)
-        waiting_.insert(waiting_.end(), row.parts.begin(), row.parts.end());
-      else
-        for (const PlannedPart& part : row.parts) writePart(part);
+      waiting_.insert(waiting_.end(), row.parts.begin(), row.parts.end());
+      const bool isAwaited = std::ranges::any_of(row.parts, [&](auto& part) { return findsValues(part); });
+      if (!sheet_->options.tabular || isAwaited) writeWaiting();
     }
+  }
+  // The next sections may show what a subreport has found out, so their values come in a row behind it.
+  bool findsValues(const PlannedPart& part) const {
+    return part.object->kind == ExportObjectKind::Subreport &&
+           static_cast<const ExportSubreportObject&>(*part.object->details).sharesVariables &&
+           shows(*part.object);
+  }
+  void writeWaiting() {
+    if (!waiting_.empty()) hasRow_ = false;
+    for (const PlannedPart& part : std::exchange(waiting_, {})) writePart(part);
   }
 
   uint32_t backgroundOf(const ExportSectionInfo& section) const {
@@ -325,7 +332,7 @@ class SheetReport : public RecordJob {
   Sheet* sheet_;
   SheetPlan* plan_;
   bool hasRow_ = false;               // of the area, in tabular form
-  std::vector<PlannedPart> waiting_;  // of that row
+  std::vector<PlannedPart> waiting_;  // for the row to be complete
   std::map<const ExportReportObjectInfo*, std::unique_ptr<SheetPlan>> subreports_;
 };
 

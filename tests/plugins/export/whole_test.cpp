@@ -7,6 +7,7 @@
 #include "output/export/options_api.h"
 #include "output/print/pdf_pages.h"
 #include "report/objects/subreport_object.h"
+#include "sheet_cells.h"
 #include "support/orders_report.h"
 #include "support/read_report.h"
 #include "support/test_pch.h"
@@ -107,6 +108,18 @@ TEST_CASE("Documents hand over from subreports what pages do, though they show m
     const std::string xml = LibraryExport("k7mxml").run(report.document(), 0, &named);
     CHECK(xml.substr(xml.rfind("<FormattedField>"))
               .starts_with(std::string("<FormattedField>") + c.lines + "<"));
+  }
+}
+
+TEST_CASE("What a subreport finds out stands in the sections behind it, also in a tabular sheet") {
+  WholeReport report;
+  linesOf(report, report.definition().InsertSection(report.details().CreateSection(3)));
+  for (const auto& [tabular, column] : {std::pair{0, "|A"}, {1, "|J"}}) {
+    CAPTURE(tabular);
+    ExportSheetOptions options{.tabular = tabular};
+    const std::string cells = cellsOf(LibraryExport("k7mxls").run(report.document(), 8, &options));
+    for (const char* cell : {"6 2|", "8 3|", "13 4|", "15 5|"})
+      CHECK(countOf(cells, column + std::string(cell)) == 1);
   }
 }
 
