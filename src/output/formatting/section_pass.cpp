@@ -42,7 +42,8 @@ ErrorCode SectionFormatPass::Run(const SectionRequest& request, SectionResult& r
   // What is left out anyway needs no room.
   if (mayVanish && !offset && !cut && (height > available || available == 0)) {
     if (auto e = fitting.tryAbove({Fitting::kNoLimit})) return QMSetError(error::sectionNotFormatted, e);
-    if (fitting.blank) {
+    // A subreport with page breaks has no end even here.
+    if (fitting.blank && !fitting.carriesOver) {
       result.section = std::move(made);
       return 0;
     }

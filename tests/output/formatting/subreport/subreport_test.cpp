@@ -261,6 +261,20 @@ TEST_CASE("The frame of a subreport in which nothing prints keeps its width") {
   CHECK(objects[1]->GetSize() == book.subreport->GetSize());
 }
 
+TEST_CASE("A subreport that breaks pages is not blank where its section finds no room") {
+  Customers book({{"Ana", 2}, {"Bo", 1}});
+  book.paper.cy = Customers::kLine;
+  RDReportDefinition& report = book.report.definition();
+  must(RemoveObject(report, *book.subreport));
+  RDSection& below = report.InsertSection(book.report.details().CreateSection(1));
+  below.GetDesignOptions().edit().suppressIfBlank = true;
+  RDSubreportObject& orders = book.addSubreport(below);
+  Customers::editFormat(orders, [](auto& format) { format.keepTogether = true; });
+  orders.GetSubreportDefinition()->GetSection(AreaKind::Detail)->GetDesignOptions().edit().newPageAfter =
+      true;
+  CHECK(book.read() == "Ana | a1 | a2 | Bo | b1");
+}
+
 TEST_CASE("Where there is no record, nothing shows a subreport that belongs to one") {
   for (const bool onDemand : {false, true}) {
     Customers book({});
