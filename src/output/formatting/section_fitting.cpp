@@ -245,6 +245,24 @@ void SectionFormatPass::Fitting::sumUp() {
     highestLine = {std::clamp(lineAbove(*firstToMove), 0, line_), placeOf(*firstToMove).top};
 }
 
+bool SectionFormatPass::Fitting::tearsObject() const {
+  if (request_.overflow != Overflow::Forced) return false;
+  for (size_t i = 0; i < objects_.size(); ++i) {
+    const Object& one = objects_[i];
+    const Rect place = placeOf(i);
+    int32_t end = place.bottom;
+    bool isKept = false;
+    if (one.state == Object::AsDesigned) {
+      isKept = (*layout_.GetObjects()[i].object->GetObjectFormat())->keepTogether;
+    } else if (one.state == Object::Here && one.piece->IsVisible()) {
+      isKept = !one.piece->CanSplit();
+      end = one.piece->GetOuterRect().bottom;
+    }
+    if (isKept && place.top < highestLine.y && end > highestLine.y) return true;
+  }
+  return false;
+}
+
 // Whether the object goes to the next page though it begins above the line.
 bool SectionFormatPass::Fitting::leavesGap(size_t i) const {
   return movesSingly && objects_[i].state == Object::NextPage && placeOf(i).top < line_;

@@ -31,6 +31,8 @@ class SectionFormatPass::Fitting {
   // An object that has no room goes to the next page with what stands below it, and not all that ends lower
   // than it begins: the line stays.
   bool movesSingly = false;
+  // Whether `highestLine` would cut an object that is kept together and has its room on the page.
+  bool tearsObject() const;
   // Hands the objects over in drawing order, and notes in the next page's state, if there is one, what goes
   // on there.
   void finish(PFFormattedSection&, PFPageState* next);

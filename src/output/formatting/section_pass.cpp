@@ -72,9 +72,9 @@ ErrorCode SectionFormatPass::Run(const SectionRequest& request, SectionResult& r
     if (fitting.highestLine.y == line.y && fitting.highestLine.movedFrom >= line.movedFrom) break;
     // Where objects beside each other end at different heights, each may move the line above the next one, up
     // to the top of a page that stays white.
-    if (!firstMoved) {
-      firstMoved = fitting.highestLine.y;
-    } else if (!cut && !fitting.movesSingly && fitting.highestLine.y < *firstMoved / 2) {
+    const bool leavesWhite = firstMoved && fitting.highestLine.y < *firstMoved / 2;
+    if (!firstMoved) firstMoved = fitting.highestLine.y;
+    if (!cut && !fitting.movesSingly && (leavesWhite || fitting.tearsObject())) {
       fitting.movesSingly = true;
       fitting.highestLine = {available};
     }

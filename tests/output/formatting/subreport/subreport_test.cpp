@@ -222,6 +222,33 @@ TEST_CASE("A subreport that cannot grow prints beside one that is kept together 
   }
 }
 
+TEST_CASE(
+    "What stands beside a long subreport that begins lower is not torn where that goes to the next page") {
+  for (const int32_t top : {2, 3}) {
+    CAPTURE(top);
+    Customers book({{"Ana", 9}});
+    book.paper.cy = 6 * Customers::kLine;
+    RDReportObject& name = *book.report.details().GetObjects()[0];
+    name.SetSize({name.GetWidth(), 4 * Customers::kLine});
+    book.subreport->SetPosition({book.subreport->GetPosition().x, top * Customers::kLine});
+    for (RDReportObject* object : {&name, static_cast<RDReportObject*>(book.subreport)})
+      Customers::editFormat(*object, [](auto& format) { format.keepTogether = true; });
+    book.report.details().SetHeight(4 * Customers::kLine);
+    CHECK(book.page(1)->FirstBodySection()->GetObjects()[0]->GetSize().cy == 4 * Customers::kLine);
+    CHECK(book.read() == "Ana | a1 a2 a3 a4 a5 a6 | a7 a8 a9");
+  }
+
+  // Another long one fills the page before.
+  Customers book({{"Ana", 9}});
+  book.paper.cy = 7 * Customers::kLine;
+  RDSubreportObject& lower = book.addSubreport();
+  lower.SetPosition({lower.GetPosition().x, 2 * Customers::kLine});
+  for (RDSubreportObject* object : {book.subreport, &lower})
+    Customers::editFormat(*object, [](auto& format) { format.keepTogether = true; });
+  book.report.details().SetHeight(3 * Customers::kLine);
+  CHECK(book.read() == "Ana a1 a2 a3 a4 a5 a6 a7 | a8 a9 a1 a2 a3 a4 a5 a6 a7 | a8 a9");
+}
+
 TEST_CASE("A subreport that begins just above the end of its label is cut off with all that follows there") {
   for (const int32_t room : {0, 1, 4, 7}) {
     CAPTURE(room);
