@@ -34,6 +34,9 @@ static_assert(std::size(kSummaryForms) == enumSize<SQLSummary>());
 
 constexpr char kNoValue[] = "NULL";
 
+// SQLite's parser has room for some thirty alternations of AND and OR, less those of long lists within.
+constexpr int kDeepestCondition = 12;
+
 // What stands for the beginning of an escape; "ts" comes before "t", with which it begins. Both databases
 // take date('...'); the others are plain texts there, which PostgreSQL gives the type of what they meet.
 constexpr std::pair<std::string_view, std::string_view> kEscapes[] = {
@@ -177,7 +180,7 @@ std::string WorkWriter::summary(const SQLWantedField& wanted) {
 // ---- Clauses
 
 // Nothing stands for true.
-std::optional<std::string> WorkWriter::condition(const SQLSelectionNode& node) {
+std::optional<std::string> WorkWriter::condition(const SQLSelectionNode& node, int depth) {
   if (node.kind == SQLSelectionNode::Range) {
     std::optional<std::string> said;
     if (node.range < work_.ranges.size()) {
@@ -189,9 +192,13 @@ std::optional<std::string> WorkWriter::condition(const SQLSelectionNode& node) {
     omitted_.ranges |= !said;
     return said;
   }
+  if (depth == kDeepestCondition) {
+    omitted_.ranges = true;
+    return {};
+  }
   std::vector<std::string> conditions;
   for (const SQLSelectionNode& child : driverArray(node.children, node.childCount)) {
-    if (const auto said = condition(child))
+    if (const auto said = condition(child, depth + 1))
       conditions.push_back(*said);
     else if (node.kind == SQLSelectionNode::Or)
       return {};

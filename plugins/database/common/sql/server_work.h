@@ -64,7 +64,7 @@ class WorkWriter {
   const ValueForms& formsOf(const Name&);  // All are empty when the query has no such value.
   std::string selected(const Name&, const std::string& asItIs);
   std::string summary(const SQLWantedField&);
-  std::optional<std::string> condition(const SQLSelectionNode&);
+  std::optional<std::string> condition(const SQLSelectionNode&, int depth = 0);
   std::string whereClause();
   std::string groupClause();
   std::string orderClause(std::vector<std::string>& values);

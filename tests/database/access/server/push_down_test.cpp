@@ -210,6 +210,25 @@ TEST_CASE("A list of thousands of days is no problem for the parser") {
   CHECK(idsOf(report.read(fields("t.id"))) == "1 6 8 10");
 }
 
+TEST_CASE("Alternatives within conditions are no problem for the parser, however deep") {
+  for (const BackEnd backEnd : kBackEnds) {
+    PeopleReport report(backEnd);
+    const std::vector<NamedFieldRanges> ranges = {
+        rangesOn(report, "t.id", {"7"}), rangesOn(report, "t.id", {"..9"}), rangesOn(report, "t.id", {"99"})};
+    for (const int depth : {11, 40, 400}) {
+      CAPTURE(depth);
+      SQLSelection selection = leaf(0);
+      for (int i = 0; i < depth; ++i)
+        selection = i % 2 ? SQLSelection{SQLSelectionNode::Or, {leaf(2), selection}}
+                          : SQLSelection{SQLSelectionNode::And, {leaf(1), selection}};
+      report.describe({.fields = fields("t.id"), .ranges = ranges, .selection = selection});
+      const bool isWhole = depth == 11;  // Otherwise the report selects among more.
+      CHECK(report.can(Selects) == isWhole);
+      CHECK(idsOf(report.read(fields("t.id"))) == (isWhole ? "7" : "1 2 3 4 5 6 7 8 9"));
+    }
+  }
+}
+
 TEST_CASE("Alternatives go to the server, which has the last word only when no null can tell them apart") {
   for (const BackEnd backEnd : kBackEnds) {
     PeopleReport report(backEnd);
