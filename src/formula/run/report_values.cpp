@@ -72,9 +72,13 @@ bool FLFrame::PushFieldData(FieldType type, const FLDataValue& source) {
     return (flags[i] & RangeNoLower || PushFieldData(field.type, values[2 * i])) &&
            (flags[i] & RangeNoUpper || PushFieldData(field.type, values[2 * i + 1])) && MakeRange(flags[i]);
   };
-  for (size_t i = 0; i < count; ++i)
+  // A program may give a parameter more values than the stack has room for.
+  std::vector<FLRunValue> elements;
+  for (size_t i = 0; i < count; ++i) {
     if (!(field.hasRanges ? pushRange(i) : PushFieldData(field.type, values[i]))) return false;
-  return !field.hasSeveralValues || MakeArray(count);
+    if (field.hasSeveralValues) elements.push_back(pop());
+  }
+  return !field.hasSeveralValues || PushValue(FLRunValue::Array(elements));
 }
 
 bool FLFrame::pushIsNull(const FLCode::Field& field, Record record) {

@@ -241,6 +241,19 @@ TEST_CASE("The stack holds 1010 values") {
   CHECK(compiled(host, nested(12)).evaluate() == error::formulaTooComplex);
 }
 
+TEST_CASE("A parameter may have more values than the stack holds") {
+  TestHost host;
+  std::vector<FLRunValue> numbers, ranges;
+  for (int i = 1; i <= 5000; ++i) {
+    numbers.push_back(number(i));
+    ranges.push_back(FLMakeRange(number(10 * i), number(10 * i + 5), RangeBothIncluded));
+  }
+  host.addField("?Numbers", FLRunValue::Array(numbers));
+  host.addField("?Ranges", FLRunValue::Array(ranges));
+  CHECK(resultOf(host, "5000 in {?Numbers} and not (5001 in {?Numbers})").boolean());
+  CHECK(resultOf(host, "50003 in {?Ranges} and not (50006 in {?Ranges})").boolean());
+}
+
 TEST_CASE("An exit drops more values than one instruction can") {
   TestHost host;
   CHECK(resultOf(host, "5 + (while true do [" + repeated("1,", 600) + "(exit while; 1)]; 2)").amount() == 7);
