@@ -25,7 +25,7 @@ class SqliteDialect final : public Dialect {
                                                                .groupName = value.sql,
                                                                .ranked = value.sql}
                                                   : converted("as_number", value, keepsNumbers(kind));
-      forms.holdsDoubles = kind >= ColumnKind::Decimal && kind <= ColumnKind::Money;
+      forms.holdsDoubles = kind >= ColumnKind::Decimal;  // as expressions and columns of views may, too
       forms.addend = "as_hundredths" + argumentsOf(value);
       forms.addendScale = " / 100";
       return forms;

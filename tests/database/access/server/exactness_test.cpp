@@ -32,15 +32,20 @@ TEST_CASE("A computed number is selected by the decimal that it means") {
     const SampleDatabase database(
         backEnd,
         "CREATE TABLE t(id int, sum double precision);"
-        "INSERT INTO t VALUES (1, 0.3), (2, 0.30000000000000004), (3, 0.3000000000000002)");
-    Report report;
-    report.add(database, "t");
-    const auto ids = fields("t.id");
-    for (const char* pair : {"0.3", "0.30000000000000004", "..0.3"}) {
-      CAPTURE(pair);
-      report.describe({.fields = ids, .sorts = {{ids[0]}}, .ranges = {rangesOn(report, "t.sum", {pair})}});
-      CHECK(report.can(SQLCapability::Selects));
-      CHECK(report.readTexts(ids) == TextRows{{"1"}, {"2"}});
+        "INSERT INTO t VALUES (1, 0.3), (2, 0.30000000000000004), (3, 0.3000000000000002);"
+        "CREATE VIEW v AS SELECT id, sum + 0 AS sum FROM t");  // SQLite tells no type of this one
+    for (const std::string table : {"t", "v"}) {
+      Report report;
+      report.add(database, table.c_str());
+      const auto ids = fields(table + ".id");
+      for (const char* pair : {"0.3", "0.30000000000000004", "..0.3"}) {
+        CAPTURE(table);
+        CAPTURE(pair);
+        report.describe(
+            {.fields = ids, .sorts = {{ids[0]}}, .ranges = {rangesOn(report, table + ".sum", {pair})}});
+        CHECK(report.can(SQLCapability::Selects));
+        CHECK(report.readTexts(ids) == TextRows{{"1"}, {"2"}});
+      }
     }
   }
 }
