@@ -81,7 +81,7 @@ ErrorCode DSCrossTabGrid::keepTopGroups(uint16_t level, const RDGroupOptions& op
   };
   std::vector<Group> groups;
   std::vector<uint32_t> kept;
-  const RDFieldDefinition* ranking = GetCrossTab().GetDefinition().GetSummaryField(options.rankingSummary);
+  const RDFieldDefinition* ranking = GetCrossTab().GetRankingSummary(options);
   const bool descending = options.GetSortDirection() == vrDescendingOrder;
   auto summaries = [&](const Group& group) -> const DSSummaryArray& {
     return static_cast<DSCrossTabGridCell&>(GetCell(group.total, GetCount(Axis::Columns) - 1)).summaries;

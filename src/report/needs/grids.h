@@ -78,6 +78,8 @@ class CrossTabContents : public GridContents {
   virtual size_t GetGroupCount() const = 0;
   virtual RDGroupOptions* GetGroup(size_t index) = 0;
   virtual RDGroupOptions* FindGroup(GroupOwner rowOrColumn, uint8_t index) = 0;
+  // Null for groups that have no top or bottom N.
+  virtual RDFieldDefinition* GetRankingSummary(const RDGroupOptions&) const { return nullptr; }
   // Removes the groups and summaries that use the field. The field may be deleted with its last use. Answers
   // false if nothing is left that a page could show.
   virtual bool RemoveField(const RDFieldDefinition*) { return false; }

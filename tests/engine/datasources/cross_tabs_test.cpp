@@ -129,6 +129,30 @@ TEST_CASE("A report may be saved with the data of cross-tabs that are gone") {
   CHECK(gridsOf(opened, saved).starts_with("A Total, p 2100 2100, "));
 }
 
+TEST_CASE("A cross-tab is ranked anew when another summary comes to the place of the one that ranks it") {
+  for (const bool savedUnseen : {false, true}) {
+    CAPTURE(savedUnseen);
+    KeptReport report;
+    RDCrossTabObject& crossTab = addCrossTab(*report.definition().GetSection(AreaKind::Report, 0, 0, false),
+                                             {{"O.Country"}, {}, {{"O.Amount"}, {"O.Amount", vrSTMinimum}}});
+    auto& countries = static_cast<RDCrossTabGroup&>(*crossTab.GetDefinition().GetGroup(Axis::Rows, 0));
+    RDGroupOptions options(countries.GetGroupOptions());
+    options.SetTopOrBottomN(2, true);
+    countries.SetGroupOptions(options);
+    DataSourceUse source;
+    CHECK(gridsOf(report, source) == "Total, E 3400, D 3500, Total 20700\n");
+    crossTab.GetDefinition().SwapSummaries(0, 1);
+    report.document().SetModified(true);
+    const std::string byMinimum = "Total, C 200, E 300, Total 200\n";
+    if (!savedUnseen) CHECK(gridsOf(report, source) == byMinimum);
+    report.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
+      CAPTURE(form);
+      DataSourceUse saved;
+      CHECK(gridsOf(opened, saved) == byMinimum);
+    });
+  }
+}
+
 TEST_CASE("Cross-tabs are grouped anew when letter case begins or ceases to count") {
   KeptReport report;
   report.addFormula("Mixed", "If {O.Id} mod 2 = 0 Then LowerCase ({O.Country}) Else {O.Country}");

@@ -38,6 +38,14 @@ bool areGroupsChanged(const ItemList<DSGroupOptionsSnapshot>& snapshots, RDRepor
   return !std::ranges::equal(snapshots, groupsOf(&crossTab, rowsOrColumns), isSame);
 }
 
+std::vector<FieldReference> rankingsOf(RDReportObject* crossTab) {
+  std::vector<FieldReference> rankings;
+  for (const RDGroupOptions* row : groupsOf(crossTab, GroupOwner::Row))
+    rankings.emplace_back(nullptr, dynamic_cast<CrossTabContents&>(*crossTab).GetRankingSummary(*row),
+                          CountedAs::Nothing);
+  return rankings;
+}
+
 const RDAreaPair* pairOf(const RDReportObject& object) {
   return object.GetSection() ? object.GetSection()->GetAreaPair() : nullptr;
 }
@@ -98,13 +106,17 @@ void DSPlacedObjectItem::OnDependencyChanged(QMObject* source, int32_t hint, int
 // ---- Cross-tabs
 
 DSCrossTabAssociationItem::DSCrossTabAssociationItem(RDReportObject* crossTab)
-    : rows_(snapshotsOf(crossTab, GroupOwner::Row)), columns_(snapshotsOf(crossTab, GroupOwner::Column)) {
+    : rows_(snapshotsOf(crossTab, GroupOwner::Row)),
+      columns_(snapshotsOf(crossTab, GroupOwner::Column)),
+      rankings_(rankingsOf(crossTab)) {
   follow(crossTab);
 }
 
 bool DSCrossTabAssociationItem::IsChanged(RDReportObject& crossTab, const ChangedFormulas& changed) const {
   return areaPair_ != pairOf(crossTab) || areGroupsChanged(columns_, crossTab, GroupOwner::Column, changed) ||
-         areGroupsChanged(rows_, crossTab, GroupOwner::Row, changed);
+         areGroupsChanged(rows_, crossTab, GroupOwner::Row, changed) ||
+         !std::ranges::equal(rankings_, rankingsOf(&crossTab), {}, &FieldReference::get,
+                             &FieldReference::get);
 }
 
 ErrorCode DSCrossTabAssociationItem::SaveTSLV(QMTSLVStream& stream) {
@@ -126,6 +138,7 @@ ErrorCode DSCrossTabAssociationItem::LoadTSLV(QMTSLVStream& stream) {
   CrossTabHead head;
   if (auto e = readRecord(stream, head, kCrossTabForm, QMTSLVStream::kEndOfContents)) return e;
   follow(itemAt(report->GetCrossTabs(), head.object));
+  rankings_ = rankingsOf(object_);
   areaPair_ = itemAt(report->GetAreaPairs(), head.areaPair);
   FieldSink sink(stream, false);
   for (auto* groups : {&rows_, &columns_})

@@ -38,6 +38,7 @@ class DSCrossTabAssociationItem : public DSPlacedObjectItem {
 
  private:
   ItemList<DSGroupOptionsSnapshot> rows_, columns_;
+  std::vector<FieldReference> rankings_;  // Rows know the summary that ranks them only by its place.
 };
 
 class DSAnalysisObjectAssociationItem : public DSPlacedObjectItem {

@@ -140,6 +140,10 @@ RDGroupOptions* RDCrossTabObject::FindGroup(GroupOwner rowOrColumn, uint8_t inde
   return group ? &optionsOf(*group) : nullptr;
 }
 
+RDFieldDefinition* RDCrossTabObject::GetRankingSummary(const RDGroupOptions& options) const {
+  return options.GetTopOrBottomN() ? definition_->GetSummaryField(options.rankingSummary) : nullptr;
+}
+
 // A row and a column that order by one formula each need their own again.
 void RDCrossTabObject::Refresh() {
   if (!GetDefinition().SharesOrderField()) return;

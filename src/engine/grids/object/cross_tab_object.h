@@ -31,6 +31,7 @@ class RDCrossTabObject : public RDGridObjectOf<CrossTabContents> {
   size_t GetGroupCount() const override;
   RDGroupOptions* GetGroup(size_t index) override;
   RDGroupOptions* FindGroup(GroupOwner rowOrColumn, uint8_t index) override;
+  RDFieldDefinition* GetRankingSummary(const RDGroupOptions&) const override;
   bool RemoveField(const RDFieldDefinition*) override;
   void Refresh() override;
 
