@@ -153,6 +153,19 @@ TEST_CASE("A cross-tab is ranked anew when another summary comes to the place of
   }
 }
 
+TEST_CASE("A cross-tab moves with its group, also where that changes places with one of the same field") {
+  KeptReport report;
+  for (const char* name : {"O.Country", "O.City", "O.Country"}) report.addGroup(report.field(name));
+  addCrossTab(*report.definition().GetSection(AreaKind::Group, 0, 0, false), {{"O.City"}, {}, {"O.Amount"}});
+  DataSourceUse source;
+  CHECK(gridsOf(report, source).starts_with("Total, p 2100, "));
+  RDReportDefinition& definition = report.definition();
+  definition.ReorderGroups(std::array{definition.GetGroupAreaPair(2), definition.GetGroupAreaPair(1),
+                                      definition.GetGroupAreaPair(0)});
+  report.document().SetModified(true);
+  CHECK(gridsOf(report, source).starts_with("Total, p 2100, Total 2100\n"));
+}
+
 TEST_CASE("Cross-tabs are grouped anew when letter case begins or ceases to count") {
   KeptReport report;
   report.addFormula("Mixed", "If {O.Id} mod 2 = 0 Then LowerCase ({O.Country}) Else {O.Country}");

@@ -96,6 +96,7 @@ void DSPlacedObjectItem::follow(RDReportObject* object) {
   if (object_) object_->RemoveDependent(this);
   object_ = object;
   areaPair_ = object ? pairOf(*object) : nullptr;
+  groupNumber_ = groupNumberOf(areaPair_);
   if (object_) object_->AddDependent(this);
 }
 
@@ -113,7 +114,9 @@ DSCrossTabAssociationItem::DSCrossTabAssociationItem(RDReportObject* crossTab)
 }
 
 bool DSCrossTabAssociationItem::IsChanged(RDReportObject& crossTab, const ChangedFormulas& changed) const {
-  return areaPair_ != pairOf(crossTab) || areGroupsChanged(columns_, crossTab, GroupOwner::Column, changed) ||
+  const RDAreaPair* pair = pairOf(crossTab);
+  return areaPair_ != pair || groupNumber_ != groupNumberOf(pair) ||
+         areGroupsChanged(columns_, crossTab, GroupOwner::Column, changed) ||
          areGroupsChanged(rows_, crossTab, GroupOwner::Row, changed) ||
          !std::ranges::equal(rankings_, rankingsOf(&crossTab), {}, &FieldReference::get,
                              &FieldReference::get);
@@ -140,6 +143,7 @@ ErrorCode DSCrossTabAssociationItem::LoadTSLV(QMTSLVStream& stream) {
   follow(itemAt(report->GetCrossTabs(), head.object));
   rankings_ = rankingsOf(object_);
   areaPair_ = itemAt(report->GetAreaPairs(), head.areaPair);
+  groupNumber_ = groupNumberOf(areaPair_);
   FieldSink sink(stream, false);
   for (auto* groups : {&rows_, &columns_})
     if (auto e = transferItems(sink, kGroupTags, *groups)) return e;
@@ -157,7 +161,6 @@ ErrorCode DSAnalysisObjectAssociationItem::Create(RDReportObject& object,
   item = nullptr;
   auto made = std::make_unique<DSAnalysisObjectAssociationItem>();
   made->follow(&object);
-  made->groupNumber_ = groupNumberOf(made->areaPair_);
   made->dataKind_ = dataKindOf(object);
   if (auto e = DSValueGridSnapshot::Create(object, made->snapshot_, made->stringConditions_)) return e;
   if (made->snapshot_) item = std::move(made);

@@ -25,6 +25,7 @@ class DSPlacedObjectItem : public QMAssociationItem {
 
   RDReportObject* object_ = nullptr;
   const RDAreaPair* areaPair_ = nullptr;  // Where the object lay. It may have gone.
+  uint16_t groupNumber_ = 0;              // the pair's own, which changes when groups change places
 };
 
 class DSCrossTabAssociationItem : public DSPlacedObjectItem {
@@ -60,7 +61,6 @@ class DSAnalysisObjectAssociationItem : public DSPlacedObjectItem {
   ErrorCode LoadTSLV(QMTSLVStream&);  // into a new item
 
  private:
-  uint16_t groupNumber_ = 0;
   int32_t dataKind_ = 0;
   bool stringConditions_ = false;
   std::unique_ptr<DSValueGridSnapshot> snapshot_;
