@@ -2,6 +2,7 @@
 
 #include "report/bands/section.h"
 #include "report/commands/objects/followers.h"
+#include "report/commands/objects/shown_in.h"
 #include "report/commands/sections/section_layout.h"
 #include "report/definition/report_definition.h"
 #include "text_ids.h"
@@ -26,6 +27,7 @@ ErrorCode MoveResizeGuidedCommand::Do() {
   RDSection *from = object->GetSection(), *to = GetSectionAt(section_);
   const bool isInCrossTab = object->IsFieldObjectInCrossTab() || object->IsTextObjectInCrossTab();
   if (!to || isInCrossTab) return QMSetError(error::notSupported);
+  if (to != from && !isShownIn(*to, *object)) return QMSetError(error::invalidSection);
   // The report would move a chart on from a page header or footer. It goes to its last section at once, since
   // that one must get the room.
   if (RDSection* last = object->IsChartObject() ? sectionForChart(*to) : nullptr; last && last != to) {

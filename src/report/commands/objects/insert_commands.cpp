@@ -2,6 +2,7 @@
 
 #include "framework/draw/font_manager.h"
 #include "report/bands/section.h"
+#include "report/commands/objects/shown_in.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/special_fields.h"
@@ -66,6 +67,7 @@ ErrorCode InsertObjectsCommand::BuildObject(RDSection& section, Rect& rect,
   };
   if (auto e = fields_.gather(GetReportDefinition(), *data, read)) return e;
   if (object && namesMissingGroup(*object)) return QMSetError(error::groupNotFound);
+  if (object && !isShownIn(section, *object)) return QMSetError(error::invalidSection);
   // The object may have been copied in another region, and a group's name may be of another type here.
   if (object && (object->IsFieldObject() || object->IsTextObject() || object->IsGridObject())) {
     const RDReportDefinition::BusyScope untilPlaced(GetReportDefinition());  // Nobody is told of it yet.

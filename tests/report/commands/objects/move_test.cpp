@@ -4,8 +4,10 @@
 #include "report/commands/command_groups.h"
 #include "report/commands/objects/commands_report.h"
 #include "report/commands/objects/guided_move.h"
+#include "report/commands/objects/insert_commands.h"
 #include "report/commands/objects/move_resize.h"
 #include "report/definition/change.h"
+#include "support/cross_tab.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -37,6 +39,27 @@ TEST_CASE("a move tells what it changes, and so does its undo") {
     must(report.document().Undo());
     CHECK(report.changes == one.undone);
     CHECK(report.details().GetHeight() == 220);
+  }
+}
+
+TEST_CASE("a cross-tab is neither moved nor pasted to where pages would not show it") {
+  CommandsReport report;
+  report.addGroup(report.field("Customers.Country"));
+  RDSection& header = report.section(AreaKind::Report, true);
+  RDCrossTabObject& grid = addCrossTab(header, {{"Customers.Name"}, {}, {"Orders.Amount"}});
+  const auto copy = std::make_shared<COleDataSource>();
+  must(grid.CopyToDataSource(*copy, {}));
+  const std::pair<AreaKind, bool> places[] = {
+      {AreaKind::Detail, false}, {AreaKind::Page, false}, {AreaKind::Group, true}};
+  for (const auto& [kind, shown] : places) {
+    CAPTURE(int(kind));
+    RDSection& section = report.section(kind, true);
+    const auto before = section.GetObjects().GetSize();
+    const ErrorCode expected = shown ? ErrorCode() : error::invalidSection;
+    CHECK(report.submit<InsertObjectsCommand>(copy, section, Rect{0, 0, 900, 900}) == expected);
+    CHECK(report.submit<MoveResizeGuidedCommand>(grid, GuidedMoveRequest{.section = section}) == expected);
+    CHECK(section.GetObjects().GetSize() == before + (shown ? 2 : 0));
+    CHECK(grid.GetSection() == (shown ? &section : &header));
   }
 }
 
