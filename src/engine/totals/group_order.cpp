@@ -33,6 +33,16 @@ class Hierarchy {
       if (!members[i].listed) list(breakCycleAbove(i));
   }
 
+  // Lists all anew, so that those with the same parent have this order.
+  void Rank(const std::vector<uint32_t>& ranked) {
+    order.clear();
+    for (Member& member : members) member.children.clear();
+    for (uint32_t i : ranked)
+      if (members[i].parent != kNone) members[members[i].parent].children.push_back(i);
+    for (uint32_t i : ranked)
+      if (members[i].parent == kNone) list(i);
+  }
+
  private:
   static FieldType keptType(const RecordField& id) {
     return IsNumericType(id.GetType()) ? FieldType::Number : id.GetType();
@@ -80,6 +90,13 @@ class Hierarchy {
     return i;
   }
 };
+
+// Then the totals by which groups are ranked are known only once the hierarchy is.
+bool isRankedAcrossHierarchy(const TotallerLevel& level) {
+  return level.info.KeepsSummaries() && std::ranges::any_of(level.group->GetSortKeys(), [&](auto& key) {
+           return level.info.GetSummaries()[key.summary].IsHierarchical();
+         });
+}
 
 }  // namespace
 
@@ -153,9 +170,19 @@ void DSSubgroupNode::ArrangeHierarchy() {
   inReadingOrder_ = false;
   for (DSGroupSubtotaller* group : groups_)
     if (!group->hierarchy) group->hierarchy = level_.arena.Make<HierarchyRecord>();
-  const Hierarchy tree(groups_, level_);
-  const std::vector<DSGroupSubtotaller*> before(groups_.begin(), groups_.end());
+  Hierarchy tree(groups_, level_);
+  // Backwards, each group comes after all that are below it.
+  for (size_t i = tree.order.size(); i--;)
+    for (uint32_t child : tree.members[tree.order[i]].children)
+      groups_[tree.order[i]]->MergeHierarchyChild(*groups_[child]);
+  if (isRankedAcrossHierarchy(level_)) {
+    std::vector<uint32_t> ranked = rankBySummaries();
+    std::ranges::stable_partition(
+        ranked, [&](uint32_t i) { return groups_[i]->GetMergeKind() != MergeKind::Others; });
+    tree.Rank(ranked);
+  }
 
+  const std::vector<DSGroupSubtotaller*> before(groups_.begin(), groups_.end());
   for (size_t i = 0; i < before.size(); ++i) {
     const Hierarchy::Member& member = tree.members[tree.order[i]];
     groups_[i] = before[tree.order[i]];
@@ -164,10 +191,6 @@ void DSSubgroupNode::ArrangeHierarchy() {
     if (member.parent != Hierarchy::kNone)
       record.depth = uint16_t(std::min(before[member.parent]->hierarchy->depth + 1, UINT16_MAX));
   }
-  // Backwards, each group comes after all that are below it.
-  for (size_t i = before.size(); i--;)
-    for (uint32_t child : tree.members[tree.order[i]].children)
-      groups_[i]->MergeHierarchyChild(*before[child]);
 }
 
 }  // namespace vr

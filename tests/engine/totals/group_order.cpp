@@ -229,6 +229,39 @@ TEST_CASE("A hierarchy lists each group once, below its parent, with the totals 
   }
 }
 
+TEST_CASE(
+    "Below each parent, groups that are ranked by totals across the hierarchy have the order of these") {
+  const struct {
+    VRSortDirection direction;
+    uint16_t n;
+    const char* tree;  // name/depth/total
+  } cases[] = {
+      {vrDescendingOrder, 0, "1/0/408 4/1/307 5/2/300 2/1/100 3/0/50"},
+      {vrAscendingOrder, 0, "3/0/50 1/0/408 2/1/100 4/1/307 5/2/300"},
+      {vrAscendingOrder, 3, "1/0/8 4/1/7 3/0/50 Others/0/400"},  // Those with the lowest of their own stay.
+  };
+  for (const auto& c : cases) {
+    INFO(std::string(c.tree));
+    Totalled report("VALUES ('1', NULL, 1), ('2', '1', 100), ('3', NULL, 50), ('4', '1', 7), ('5', '4', 300)",
+                    {{"Id", String}, {"Boss", String}, {"Amount", Currency}});
+    RDGroupOptions& options = report.groupBy("Id");
+    options.hierarchical = true;
+    options.SetInstanceIdField(&report.column("Id"));
+    options.SetParentIdField(&report.column("Boss"));
+    auto& across =
+        report.total(1, {.field = &report.column("Amount"), .hierarchical = vrSummaryAcrossHierarchy});
+    report.rankBy(across, c.direction, c.n);
+    report.whereverKept([&] {
+      Texts tree;
+      for (auto& group : report.children(*report.group()))
+        tree.push_back(joined(
+            {report.name(group), std::to_string(group->GetHierarchyDepth()), report.shown(group, across)},
+            "/"));
+      CHECK(joined(tree) == c.tree);
+    });
+  }
+}
+
 TEST_CASE("A hierarchy may be very deep, and a level may have very many groups") {
   Totalled report(
       "WITH RECURSIVE n(i) AS (VALUES (0) UNION ALL SELECT i + 1 FROM n WHERE i < 69999) "
