@@ -12,11 +12,18 @@ constexpr int32_t kLineHeight = 240;  // twips; rows that stand further apart ha
 // The most empty lines between two rows, and the column behind which texts only follow each other.
 constexpr int64_t kMostEmptyLines = 200, kLongestLine = 10000;
 
+bool showsText(const PageObject& object) {
+  return object.shown &&
+         (!object.lines.empty() || std::ranges::any_of(object.subreport, [](const PageSheet& sheet) {
+            return std::ranges::any_of(sheet.sections, [](const PageSection& section) {
+              return std::ranges::any_of(section.objects, showsText);
+            });
+          }));
+}
+
 bool hasHeader(const PageContent& page) {
   return std::ranges::any_of(page.sections, [](const PageSection& section) {
-    return section.kind == PageSection::PageHeader && std::ranges::any_of(section.objects, [](auto& object) {
-             return object.shown && !object.lines.empty();
-           });
+    return section.kind == PageSection::PageHeader && std::ranges::any_of(section.objects, showsText);
   });
 }
 
