@@ -38,7 +38,6 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   // All who use a data source let go of it when it is set aside, also this reader.
   if (!reader_->GetDataSource()) reader_ = readerOver(*current_);
   dropDamagedData();
-  dropBrokenOffRecords();
   Changes changes = analysis.GetChangesSince(appliedRun_);
   // Variables lose their values all together. Only the formulas can set them again.
   if (state_.hasVariables && finalVariables_ && finalVariables_->HasNoValues())
@@ -285,14 +284,6 @@ void DSDataSource::DropCutRecords() {
   if (!state_.isCutShort) return;
   discardRecords();
   planReading();
-}
-
-// Another reading has closed the query. The next one may bring other records, with which neither these nor
-// the pages that were made of them would agree.
-void DSDataSource::dropBrokenOffRecords() {
-  if (!state_.fetched || state_.holdsRecords || feed_ || !totaller_ || readNesting_) return;
-  discardRecords();
-  pagesAreOutdated = true;
 }
 
 void DSDataSource::discardTotals() {

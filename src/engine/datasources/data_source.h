@@ -146,7 +146,6 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   ErrorCode findTotalsAbove(SuppliedTotals&) const;
   ErrorCode createTotaller(bool recordsArriveInOrder);
   void discardRecords();
-  void dropBrokenOffRecords();
   void discardTotals();
 
   // ---- former_records.cpp

@@ -77,16 +77,16 @@ TEST_CASE("Once a half-read report begins to read anew, all its pages show what 
     };
     CHECK(firstOf(1) == 1);
     CHECK(firstOf(2) < 1000);
-    if (fails) {
+    if (fails)
       CHECK(failureOf([&] { source.GetPage({}, 7); }) != "");
-      shop.execute("DROP TABLE goods");
-      CHECK(failureOf([&] { source.GetPage({}, 7); }) != "");
-      CHECK(firstOf(1) == 1);  // The pages before stay until others can be read.
-    } else {
+    else
       report.SQLQueryString();  // which ends the query
-    }
+    shop.execute("DROP TABLE goods");
+    CHECK(firstOf(1) == 1);
+    CHECK(failureOf([&] { source.GetPage({}, 7); }) != "");
+    CHECK(firstOf(1) == 1);  // The pages before stay until others can be read.
     shop.execute(tableOf(1000, "7"));
-    if (fails) CHECK(firstOf(7) > 1000);
+    CHECK(firstOf(7) > 1000);
     CHECK(firstOf(1) == 1001);
     CHECK(firstOf(2) > 1000);
     CHECK(firstOf(7) > 1000);
