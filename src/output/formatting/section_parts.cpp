@@ -90,23 +90,21 @@ class Moves {
       if (caption.part->kind != SectionPart::Caption) continue;
       const Rect& own = caption.part->place;
       const int32_t reach = own.height() / 2;
-      const auto sameRow = std::ranges::lower_bound(edges_, own.top, {}, &Edge::y);
+      // A text of several lines may begin below an object, and below all that begins higher than that.
+      auto first = std::ranges::lower_bound(edges_, own.top, {}, &Edge::y);
+      while (first != edges_.begin() && std::prev(first)->y >= own.top - reach &&
+             !isBelow(caption, *std::prev(first)->part))
+        --first;
       Edge* named = nullptr;
       // How far beside it an object stands, whether at its left, and how much higher or lower.
       std::tuple<int32_t, bool, int32_t> nearest;
-      for (auto one = std::ranges::lower_bound(edges_, own.top - reach, {}, &Edge::y);
-           one != edges_.end() && one->y <= own.top + reach; ++one) {
+      for (auto one = first; one != edges_.end() && one->y <= own.top + reach; ++one) {
         if (one->part->kind != SectionPart::Object) continue;
         const Rect& other = one->part->place;
+        if (own.top - one->y > other.height() / 2) continue;
         const std::tuple distance{std::max(other.left - own.right, own.left - other.right),
                                   other.left < own.left, std::abs(one->y - own.top)};
         if (named && distance >= nearest) continue;
-        // A text of several lines may begin below an object, or below what stands beside that.
-        const auto isAbove = [&](const Edge& edge) {
-          return isBelow(caption, *edge.part);
-        };
-        if (own.top - one->y > other.height() / 2 || (one < sameRow && std::any_of(one, sameRow, isAbove)))
-          continue;
         named = &*one;
         nearest = distance;
       }
