@@ -91,33 +91,36 @@ void RDGroupValueGridDefinition::retargetSummaries() {
   // Until ResolveAfterLoad has made the conditions, the stored summaries stay.
   if (storedConditions_ || summaries_.empty()) return;
   // The references keep the fields in the report while the summaries that used them go.
-  const std::vector<Summary> before = std::exchange(summaries_, {});
+  std::vector<Summary> before = std::exchange(summaries_, {});
   RDGroupAreaPair* innermost =
       conditions_.empty() ? nullptr : report_.GetGroupAreaPair(uint16_t(level_ + conditions_.size() - 1));
-  for (const Summary& shown : before)
-    if (RDSummaryFieldDefinition* moved = shown.field ? summaryLike(*shown.field, innermost) : nullptr)
+  if (!innermost) return;
+  for (Summary& shown : before)
+    if (RDSummaryFieldDefinition* moved = shown.field ? moveTo(innermost, shown) : nullptr) {
       AddSummaryField(*moved);
+      summaries_.back().wholeLevel = shown.wholeLevel;
+    }
 }
 
-// Null if there is no group, or the summary's field has gone.
-RDSummaryFieldDefinition* RDGroupValueGridDefinition::summaryLike(const RDSummaryFieldDefinition& shown,
-                                                                  RDGroupAreaPair* innermost) {
-  SummaryOperands operands = shown.GetOperands();
-  int16_t wholeLevel = shown.GetPercentageBaseGroup();
-  const auto* part =
-      shown.IsPercentage() ? dynamic_cast<const RDSummaryFieldDefinition*>(operands.field) : nullptr;
-  if (part) {
+// Answers null if the summary's field has gone.
+RDSummaryFieldDefinition* RDGroupValueGridDefinition::moveTo(RDGroupAreaPair* innermost,
+                                                             Summary& shown) const {
+  SummaryOperands operands = shown.field->GetOperands();
+  const bool isPercentage = shown.field->IsPercentage();
+  int16_t wholeLevel = shown.field->GetPercentageBaseGroup();
+  if (const auto* part = dynamic_cast<const RDSummaryFieldDefinition*>(operands.field);
+      isPercentage && part) {
     operands = part->GetOperands();
-    if (percentageLevel_ < 0) percentageLevel_ = wholeLevel;
+    if (shown.wholeLevel < 0) shown.wholeLevel = wholeLevel;
   }
   operands.hierarchical = vrHierarchicalSummaryNone;
-  if (!innermost || !operands.field) return nullptr;
+  if (!operands.field) return nullptr;
   RDFieldManager& fields = report_.GetFieldManager();
   RDSummaryFieldDefinition *summary = nullptr, *whole = nullptr;
   if (fields.GetGroupSummaryField(innermost, operands, summary)) return nullptr;
-  if (!shown.IsPercentage()) return summary;
+  if (!isPercentage) return summary;
 
-  wholeLevel = std::min(std::max(wholeLevel, percentageLevel_), int16_t(innermost->GetGroupNumber() - 1));
+  wholeLevel = std::min(std::max(wholeLevel, shown.wholeLevel), int16_t(innermost->GetGroupNumber() - 1));
   const FieldReference kept(nullptr, summary);
   RDAreaPair* wholePair = report_.GetAreaPairForLevel(uint16_t(std::max<int16_t>(wholeLevel, 0)));
   if (!wholePair || fields.GetGroupSummaryField(wholePair, operands, whole)) return nullptr;

@@ -26,10 +26,12 @@ class RDGroupValueGridDefinition : public RDStandardValueGridDefinition {
   // Takes the conditions from the groups right below the object, and summarizes for the innermost of them.
   void FollowGroups();
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
-  // The group of which its percentage was first taken; that is the whole again wherever it can be. -1 until a
-  // percentage has moved. No stored form has it.
-  int16_t GetPercentageLevel() const { return percentageLevel_; }
-  void SetPercentageLevel(int16_t level) { percentageLevel_ = level; }
+  // The group of which a percentage was first taken; that is the whole again wherever it can be. -1 until the
+  // percentage has moved. These two tell and set it for the first summary. No stored form has it.
+  int16_t GetPercentageLevel() const { return summaries_.empty() ? int16_t(-1) : summaries_[0].wholeLevel; }
+  void SetPercentageLevel(int16_t level) {
+    if (!summaries_.empty()) summaries_[0].wholeLevel = level;
+  }
 
   ErrorCode ResolveAfterLoad() override;
   ErrorCode SaveTSLV(QMTSLVStream&) override;
@@ -41,11 +43,10 @@ class RDGroupValueGridDefinition : public RDStandardValueGridDefinition {
   void follow(RDGroupAreaPair* group, RDGroupAreaPair* before);
   void rebuildConditions(size_t wanted);
   void retargetSummaries();
-  RDSummaryFieldDefinition* summaryLike(const RDSummaryFieldDefinition&, RDGroupAreaPair* innermost);
+  RDSummaryFieldDefinition* moveTo(RDGroupAreaPair* innermost, Summary&) const;
 
   uint32_t storedConditions_ = 0;
   std::vector<RDGroupAreaPair*> sources_;  // of the conditions; null for options that are no group's
-  int16_t percentageLevel_ = -1;
 };
 
 }  // namespace vr

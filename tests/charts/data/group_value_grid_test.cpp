@@ -103,6 +103,22 @@ TEST_CASE("A percentage stays one of the same whole where it can") {
   }
 }
 
+TEST_CASE("Percentages of different wholes in one chart each keep their own") {
+  GridsReport report;
+  const auto grid = gridAt(report, 0, 3, percentageOf(report, 3, 2));
+  grid->AddSummaryField(report.at(3, percentageOf(report, 3, 0)));
+  grid->AddSummaryField(report.at(3, percentageOf(report, 3, 1)));
+  const auto check = [&](std::vector<int16_t> wholes) {
+    REQUIRE(grid->GetSummaryCount() == wholes.size());
+    for (size_t i = 0; i < wholes.size(); ++i) {
+      CAPTURE(i);
+      CHECK(grid->GetSummaryField(i)->GetPercentageBaseGroup() == wholes[i]);
+    }
+  };
+  report.country.SetGroupCondition(RDGroupOptions(&report.field("Customers.Country"), 0, vrDescendingOrder));
+  check({2, 0, 1});
+}
+
 // Reordered groups may have left the whole inside.
 TEST_CASE("An archived percentage keeps its whole while its groups are there") {
   GridsReport report;
