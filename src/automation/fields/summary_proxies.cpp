@@ -81,11 +81,12 @@ Status RDSummaryFieldDefinitionBaseProxy::SetSummarizedField(Ready, const FieldA
   if (summary().IsPercentage()) {
     if (!canSummarize(vrSTDPercentage, *operand)) return E_INVALIDARG;
     const auto& part = static_cast<const RDSummaryFieldDefinition&>(*operand);
-    const auto& own = static_cast<const RDSummaryFieldDefinition&>(field());
-    if (!part.GetAreaPair() || part.GetAreaPair() != own.GetAreaPair()) return E_INVALIDARG;
+    // A faulty file may have a running total that says it is a percentage.
+    const auto* own = dynamic_cast<const RDSummaryFieldDefinition*>(&field());
+    if (!own || !part.GetAreaPair() || part.GetAreaPair() != own->GetAreaPair()) return E_INVALIDARG;
     RDAreaPair* wider = document()->GetReportDefinition()->GetAreaPairForLevel(
-        uint16_t(std::max<int16_t>(own.GetPercentageBaseGroup(), 0)));
-    if (auto e = own.GetFieldManager()->GetGroupSummaryField(wider, part.GetOperands(), whole)) return e;
+        uint16_t(std::max<int16_t>(own->GetPercentageBaseGroup(), 0)));
+    if (auto e = own->GetFieldManager()->GetGroupSummaryField(wider, part.GetOperands(), whole)) return e;
   }
   return change([&](auto& summary) {
     summary.SetSummarizedField(operand.get());

@@ -126,6 +126,11 @@ TEST_CASE("A percentage is one of the same total of a wider group, whatever a cl
   CHECK(give("SetSummarizedField", whole) == E_INVALIDARG);
   CHECK(give("SetSummarizedField", discount) == S_OK);
   CHECK(share->GetSecondarySummarizedField() == &totalOf("Orders.Discount", 1));
+
+  RDRunningTotalFieldDefinition* running = nullptr;  // as a faulty file may bring it
+  must(report.fields().GetRunningTotalField({&report.field("Orders.Amount")}, "Running", {}, {}, running));
+  running->SetSummaryOperation(vrSTDPercentage, /*update=*/false);
+  CHECK(NamedClient(*running).call("SetSummarizedField", {NamedClient(part).get()}) == E_INVALIDARG);
 }
 
 TEST_CASE("Totals have the decimals that their values need after a client has changed them") {
