@@ -15,10 +15,10 @@ constexpr int64_t kMostEmptyLines = 200, kLongestLine = 10000;
 bool showsText(const PageObject& object) {
   return object.shown &&
          (!object.lines.empty() || std::ranges::any_of(object.subreport, [](const PageSheet& sheet) {
-            return std::ranges::any_of(sheet.sections, [](const PageSection& section) {
-              return std::ranges::any_of(section.objects, showsText);
-            });
-          }));
+           return std::ranges::any_of(sheet.sections, [](const PageSection& section) {
+             return std::ranges::any_of(section.objects, showsText);
+           });
+         }));
 }
 
 bool hasHeader(const PageContent& page) {

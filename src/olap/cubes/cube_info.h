@@ -72,8 +72,8 @@ class RDOlapCubeInfo final : public QMObject, public RefCounted, public OlapCube
   void CloseCube() { cube_ = nullptr; }  // The connection stays open, and the next FindCube uses it.
   void Clear();  // closes the cube and the connection, and forgets all but the password
 
-  // Whether both describe the same cube. Letter case counts only in paths. Two that share one open cube match,
-  // whatever their texts say.
+  // Whether both describe the same cube. Letter case counts only in paths. Two that share one open cube
+  // match, whatever their texts say.
   bool Matches(const RDOlapCubeInfo&) const;
   // The two families of OLAP drivers have the same names but for the second letter.
   static bool SameDriverName(std::string_view path, std::string_view other);

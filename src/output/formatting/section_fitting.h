@@ -28,8 +28,8 @@ class SectionFormatPass::Fitting {
   // it.
   int32_t raisedSplitHeight(int32_t height, int32_t available) const;
   ErrorCode tryAbove(Line);  // The members below tell what has come of it.
-  // An object that has no room goes to the next page with what stands below it, and not all that ends lower
-  // than it begins: the line stays.
+  // The line stays where it is: objects without room go to the next page one by one, with what stands below
+  // them. Otherwise it moves up to the highest of them, and takes along what stands beside them.
   bool movesSingly = false;
   // Whether `highestLine` would cut an object that is kept together and has its room on the page.
   bool tearsObject() const;
@@ -41,9 +41,11 @@ class SectionFormatPass::Fitting {
   int32_t bottom = 0;
   Line highestLine;
   bool carriesOver = false, blank = true;
-  bool crossesLine = false;    // An object reached below the line in one of the tries.
-  bool lacksRoom = false;      // The try failed: a grid or a subreport has no room to begin.
-  bool isProvisional = false;  // With `movesSingly`: formulas of objects that have no room have run.
+  bool crossesLine = false;  // An object reached below the line in one of the tries.
+  bool lacksRoom = false;    // The try failed: a grid or a subreport has no room to begin.
+  // With `movesSingly`: objects have turned out to have no room when their formulas had run already. The next
+  // try leaves them out from its beginning.
+  bool isProvisional = false;
 
  private:
   struct Object {

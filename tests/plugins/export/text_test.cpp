@@ -113,13 +113,15 @@ TEST_CASE("Headings that stand upright on pages lie in one row of a text file") 
   }
   CHECK(LibraryExport("k7mtext").run(report.document(), 1) == "City\tAmount in euros\ns\t2.00\n");
 }
+
 TEST_CASE("Text has the page header once also where a subreport shows it") {
   KeptReport report(200);
   RDReportDefinition& subreport = addSubreport(report.document());
   RDSection &header = *report.definition().GetSection(AreaKind::Page, 0, 0, true),
             &inner = *subreport.GetSection(AreaKind::Report, 0, 0, true);
-  header.AddObject(std::make_unique<RDSubreportObject>(&header, nullptr, Color{},
-                                                       subreport.GetDocument()->GetSubdocumentNumber()))
+  header
+      .AddObject(std::make_unique<RDSubreportObject>(&header, nullptr, Color{},
+                                                     subreport.GetDocument()->GetSubdocumentNumber()))
       .SetSize({6000, 240});
   report.show(inner, report.addFormula("Head", "'Head'"));
   CHECK(countOf(LibraryExport("k7mtext").run(report.document(), 1), "Head") == 1);
