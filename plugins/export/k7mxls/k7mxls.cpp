@@ -70,6 +70,19 @@ int lengthClassOf(const ExportValue& moment, int32_t weekday) {
   return lengthClass;
 }
 
+bool showsFormula(const ExportReportObjectInfo& object) {
+  const auto isFormula = [](const ExportFieldObject& shown) {
+    return shown.field && shown.field->kind == ExportFieldKind::Formula;
+  };
+  if (object.kind == ExportObjectKind::Field)
+    return isFormula(static_cast<const ExportFieldObject&>(*object.details));
+  if (object.kind != ExportObjectKind::Text) return false;
+  for (const ExportParagraph* paragraph : static_cast<const ExportTextInfo&>(*object.details).paragraphs)
+    for (const ExportTextElement* element : paragraph->elements)
+      if (element->isField && isFormula(*element->field)) return true;
+  return false;
+}
+
 // The report, or one of its subreports.
 class SheetReport : public RecordJob {
  public:
@@ -94,15 +107,30 @@ class SheetReport : public RecordJob {
     for (PlannedRow& row : plan_->rowsOf(section)) {
       if (!row.cells.empty()) writeRow(area, row, background);
       waiting_.insert(waiting_.end(), row.parts.begin(), row.parts.end());
-      const bool isAwaited = std::ranges::any_of(row.parts, [&](auto& part) { return findsValues(part); });
-      if (!sheet_->options.tabular || isAwaited) writeWaiting();
+      if (!sheet_->options.tabular || isAwaited(row, area, section)) writeWaiting();
     }
   }
-  // The next sections may show what a subreport has found out, so their values come in a row behind it.
-  bool findsValues(const PlannedPart& part) const {
-    return part.object->kind == ExportObjectKind::Subreport &&
-           static_cast<const ExportSubreportObject&>(*part.object->details).sharesVariables &&
-           shows(*part.object);
+  // The next sections may show what a subreport has found out. Then their values come in a row behind it.
+  bool isAwaited(const PlannedRow& row, const ExportAreaInfo& area, const ExportSectionInfo& section) const {
+    const auto findsValues = [&](const PlannedPart& part) {
+      return part.object->kind == ExportObjectKind::Subreport &&
+             static_cast<const ExportSubreportObject&>(*part.object->details).sharesVariables &&
+             shows(*part.object);
+    };
+    return std::ranges::any_of(row.parts, findsValues) &&
+           std::any_of(std::ranges::find(area.sections, &section) + 1, area.sections.end(),
+                       [&](const ExportSectionInfo* next) { return followsFormulas(*next); });
+  }
+  bool followsFormulas(const ExportSectionInfo& section) const {
+    const auto follows = [](const PlannedCell& cell) {
+      const ExportObjectFormat& format = *cell.object->format;
+      return cell.changesLook || mayChange(format) || format.hyperlink.formula || showsFormula(*cell.object);
+    };
+    if (!mayShow(*section.format)) return false;
+    return mayChange(*section.format) || section.format->backColour.formula ||
+           std::ranges::any_of(plan_->rowsOf(section), [&](const PlannedRow& row) {
+             return std::ranges::any_of(row.cells, follows);
+           });
   }
   void writeWaiting() {
     if (!waiting_.empty()) hasRow_ = false;

@@ -123,6 +123,16 @@ TEST_CASE("What a subreport finds out stands in the sections behind it, also in 
   }
 }
 
+TEST_CASE("A record has one row in a tabular sheet where nothing behind its subreport waits for that") {
+  WholeReport report;
+  linesOf(report, *report.definition().GetAreaPairForLevel(0)->GetFooterArea().GetSections()[0]);
+  report.show(report.definition().InsertSection(report.details().CreateSection(3)), report.field("Sales.Id"));
+  ExportSheetOptions options{.tabular = 1};
+  const std::string cells = cellsOf(LibraryExport("k7mxls").run(report.document(), 8, &options));
+  for (const char* cell : {"|A3 1|", "|J3 1|", "|B4 'Chain|", "|A6 2|", "|J6 2|"})
+    CHECK(countOf(cells, cell) == 1);
+}
+
 TEST_CASE("LibreOffice works out the same sums as SQL, and finds numbers where there are some" *
           doctest::skip(!hasOffice())) {
   WholeReport report;
