@@ -108,6 +108,18 @@ void DSReportAnalysis::addTablesInUse() {
   tableNames_.erase(std::unique(tableNames_.begin(), tableNames_.end()), tableNames_.end());
 }
 
+void DSReportAnalysis::OnTablesRenamed(const std::map<std::string, std::string>& names) {
+  const std::shared_ptr<RecordColumns> former = formerColumns_.lock();
+  std::vector<std::vector<std::string>*> lists = {&tableNames_, &columns_->tables, &columns_->tablesOfFile};
+  if (former && former != columns_) lists.insert(lists.end(), {&former->tables, &former->tablesOfFile});
+  for (std::vector<std::string>* list : lists) {
+    for (std::string& table : *list)
+      if (const auto renamed = names.find(table); renamed != names.end()) table = renamed->second;
+    std::ranges::sort(*list);
+    list->erase(std::unique(list->begin(), list->end()), list->end());
+  }
+}
+
 void DSReportAnalysis::compareTables(Run& run) {
   const std::vector<std::string> names = tablesInUse(*columns_);
   if (std::exchange(tableNames_, names) != names) run.changes.Add(Change::Tables);

@@ -44,6 +44,13 @@ void renameInSQLExpressions(RDFieldManager& fields, std::vector<SQLRenamedColumn
   rewriteSQLExpressions(fields, [&](std::string_view text) { return SQLWithColumnsRenamed(text, columns); });
 }
 
+// Each table has its former name for a key.
+void tellOfTableNames(const RDReportDefinition& report, const std::map<std::string, std::string>& names) {
+  RDReportDocument* document = report.GetDocument();
+  DSDataSourceManager* sources = document ? document->GetDataSourceManager() : nullptr;
+  if (sources && !names.empty()) sources->OnTablesRenamed(names);
+}
+
 // Whether only the records of the last run hold on to the field. Nobody misses its column then.
 bool isHeldByRecordsAlone(const RDDatabaseFieldDefinition& field,
                           std::span<const RDDatabaseFieldDefinition* const> ofDesign,
@@ -179,6 +186,10 @@ void RDFieldManager::takeColumnChanges() {
     }
     renameInSQLExpressions(*this, std::move(renamed));
   }
+  std::map<std::string, std::string> tables;
+  for (const auto& [handle, before, now] : changes)
+    if (before.tableAlias != now.tableAlias) tables.try_emplace(before.tableAlias, now.tableAlias);
+  tellOfTableNames(*report_, tables);
   crossTabs.Follow();
   for (const auto& [change, field, oldType, oldLength] : fields)
     if (field) field->NotifyTypeChange(oldType, oldLength);
@@ -190,7 +201,9 @@ void RDFieldManager::OnTableRenamed(std::string_view oldName, std::string_view n
   const CrossTabNames crossTabs(*report_);
   rewriteSQLExpressions(*this,
                         [&](std::string_view text) { return SQLWithTableRenamed(text, oldName, newName); });
+  const std::map<std::string, std::string> names{{std::string(oldName), std::string(newName)}};
   RenameInAllFormulas(oldName, newName, FieldKind::Database);
+  tellOfTableNames(*report_, names);
   crossTabs.Follow();
 }
 

@@ -1,7 +1,9 @@
 // What the manager asks of the analysis that the data sources of one level range share, and where it gets
 // analyses and data sources from.
 #pragma once
+#include <map>
 #include <memory>
+#include <string>
 
 #include "framework/base/error.h"
 #include "framework/base/object.h"
@@ -37,6 +39,9 @@ class DSDataSourceAnalysis : public QMObject, public RefCounted {
   virtual ErrorCode CanRead(DSDataSourceBase&, bool& can) { return 0; }
   virtual ErrorCode GetResult(bool& savedDataNeedRefresh) = 0;
   virtual bool CanUseSavedData() const { return true; }  // Also true when no saved data are in use.
+
+  // Tables have got other names, by their former ones. The records are as good as before.
+  virtual void OnTablesRenamed(const std::map<std::string, std::string>&) {}
 
   // ---- In the directory of saved data
   virtual ErrorCode CompareWithReport(QMTSLVStream&) = 0;  // reads what SaveTSLV wrote

@@ -94,6 +94,7 @@ class DSDataSourceManager : public QMObject {
   void OnRecordsRead();                 // Call it when a data source has all its records from the database.
   void OnRunEnded();                    // Call it when the main report needs no more records of this one.
   void MarkSavedDataStale() { InvalidateNodeLists(); }
+  void OnTablesRenamed(const std::map<std::string, std::string>& names);  // by their former names
 
   // ---- Level ranges (level_ranges.cpp)
   ErrorCode RebuildLevelRanges();  // Does nothing unless they are stale.

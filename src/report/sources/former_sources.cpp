@@ -89,6 +89,15 @@ void DSDataSourceManager::OnLinksChanged(const std::string& before, const std::s
   if (former_) former_->othersRead = false;
 }
 
+void DSDataSourceManager::OnTablesRenamed(const std::map<std::string, std::string>& names) {
+  std::vector<const Lists*> all = {&lists_};
+  for (const auto* aside : {&former_, &refreshed_, &formerBeforeRefresh_})
+    if (*aside) all.push_back(&(*aside)->lists);
+  for (const Lists* lists : all)
+    for (const Ref<DSDataSourceNodeList>& list : *lists)
+      if (DSDataSourceAnalysis* analysis = list->GetAnalysis()) analysis->OnTablesRenamed(names);
+}
+
 // The text of the record selection, with those of the formulas on which it rests, and its case mark.
 std::string DSDataSourceManager::selectionText() const {
   RDFormulaFieldDefinition* const selection = definition().GetRecordSelectionFormula();

@@ -353,3 +353,25 @@ TEST_CASE_FIXTURE(PrintedShop, "A report does not open without its fields where 
   makeAnew({{"Bookings", {"Total=orders.amount", "Gross=@Gross"}}, kClients});
   CHECK_THROWS_WITH(KeptReport{saved}, doctest::Contains("'Bookings.Number' not found"));
 }
+
+TEST_CASE_FIXTURE(PrintedShop, "A report keeps its saved records when its dictionary is edited") {
+  writeOverServer();
+  KeptReport report{KeptReport::Bare()};
+  design(report, path);
+  report.select("{Bookings.Total} > 0");
+  const std::string pages = report.pages(), saved = report.save();
+  const size_t total = countRows(DictFile::DictFields) - 2, lastTable = countRows(DictFile::DictTables) - 1;
+  SUBCASE("with a table renamed") {
+    set(DictFile::DictTables, lastTable, {"DctTblName", "Bills"});
+  }
+  SUBCASE("with a field renamed") {
+    set(DictFile::DictFields, total, {"FieldName", "Sum"});
+  }
+  SUBCASE("with tables that take each other's names") {
+    set(DictFile::DictTables, lastTable - 1, {"DctTblName", "Bookings"});
+    set(DictFile::DictTables, lastTable, {"DctTblName", "Kunden"});
+  }
+  write();
+  rows.execute("DELETE FROM orders");
+  CHECK(KeptReport(saved).pages() == pages);
+}
