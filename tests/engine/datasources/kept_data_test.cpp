@@ -1257,3 +1257,12 @@ TEST_CASE("What was read stays, also in the file, while a formula is wrong and a
       CHECK(opened.pages() == pages);
     }
 }
+
+TEST_CASE("A report's saved records serve on when a table gets another name") {
+  KeptReport report;
+  const std::string pages = report.pages();
+  KeptReport opened(report.save());
+  opened.emptyDatabase();
+  must(opened.definition().GetDatabaseDefinition().SetTableAlias(0, "Bills"));
+  CHECK(opened.pages() == pages);
+}
