@@ -63,15 +63,19 @@ TEST_CASE("Groups are printed in the order of their summaries, until that is und
 
 TEST_CASE("Only the groups with the highest summaries are printed, or the others under a name of their own") {
   using enum groupSortExpert::Id;
-  for (const bool withOthers : {false, true}) {
-    CAPTURE(withOthers);
+  struct Others {
+    const char *typed, *printed;  // null: the others are left out
+  };
+  for (const Others& others : {Others{}, {"Elsewhere", "Elsewhere"}, {"", "Others"}}) {
+    CAPTURE(others.printed);
     SortedOrders orders;
     DialogScript script(kTemplate);
     script.select(kType, "Top N").select(kSummary, "Sum of @Amount").setText(kNumber, "2");
-    if (withOthers)
-      script.setText(kOthersName, "Elsewhere").step("look", looksRight("groupSortExpert-top"));
+    if (others.typed)
+      script.setText(kOthersName, others.typed);
     else
       script.check(kWithOthers, false);
+    if (others.typed && *others.typed) script.step("look", looksRight("groupSortExpert-top"));
     script.press(IDOK).queue();
     CHECK(RunGroupSortExpert(nullptr, orders.definition()));
     CHECK(DialogScript::failures() == "");
@@ -81,9 +85,9 @@ TEST_CASE("Only the groups with the highest summaries are printed, or the others
         "c.country IN (SELECT country FROM customers y JOIN orders x ON x.customer = y.id GROUP BY country "
         "ORDER BY sum(x.quantity * x.price) DESC LIMIT 2)");
     std::vector<std::string> printed = orders.printed();
-    if (withOthers) {
+    if (others.printed) {
       CHECK(printed.size() == orders.ordered("o.id").size());
-      CHECK(orders.isPrinted("Elsewhere"));
+      CHECK(orders.isPrinted(others.printed));
       printed.resize(expected.size());
     }
     CHECK(printed == expected);

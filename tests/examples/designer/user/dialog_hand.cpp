@@ -144,9 +144,10 @@ bool OpenPage(CDialog& dialog, const ShownPage& before) {
 }
 
 // "1200", "1,200" and "1,200.00" are one number, and so are "-3" and "(3)". Once a text was edited, its
-// default alignment is the left one.
+// default alignment is the left one. The group of the others is called "Others" unless it has a name.
 static std::string plainText(const std::string& state) {
   if (state == "'Default'") return "'Left'";
+  if (state == "'Others'") return "''";
   if (!state.starts_with("'")) return state;
   bool isNumber = false;
   const ValueBytes number =
@@ -177,6 +178,13 @@ static bool hasNewRow(const ShownPage& before, const ShownPage& now) {
   });
 }
 
+// OK has added what was typed to the rows of a list.
+static bool hasTakenTyped(const ShownPage& before, const std::string& rows, const std::string& now) {
+  return std::ranges::any_of(before.controls, [&](const auto& shown) {
+    return shown.second.ends_with("'") && plainForm(shown.second + " " + rows) == plainForm(now);
+  });
+}
+
 std::string Differences(const ShownPage& before, const ShownPage& now) {
   std::string all;
   std::vector<std::string> old, fresh;
@@ -185,7 +193,8 @@ std::string Differences(const ShownPage& before, const ShownPage& now) {
     if (found == now.controls.end()) continue;
     const bool isFormula = found->second == "'formula:'";           // as of "1/2", typed as a value
     if (found->second == "''" && hasNewRow(before, now)) continue;  // OK has added what was typed.
-    if (isFormula || plainForm(found->second) == plainForm(state) || isSameField(found->second, state))
+    if (isFormula || plainForm(found->second) == plainForm(state) || isSameField(found->second, state) ||
+        hasTakenTyped(before, state, found->second))
       continue;
     all += control + ": " + state + " became " + found->second + ", ";
     old.push_back(plainForm(state));
