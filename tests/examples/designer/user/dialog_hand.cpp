@@ -191,7 +191,8 @@ std::string Differences(const ShownPage& before, const ShownPage& now) {
   for (const auto& [control, state] : before.controls) {
     const auto found = now.controls.find(control);
     if (found == now.controls.end()) continue;
-    const bool isFormula = found->second == "'formula:'";           // as of "1/2", typed as a value
+    // "1/2", typed as a value, is one, and the text of a formula may say what another operator does.
+    const bool isFormula = found->second == "'formula:'" || state == "'formula:'";
     if (found->second == "''" && hasNewRow(before, now)) continue;  // OK has added what was typed.
     if (isFormula || plainForm(found->second) == plainForm(state) || isSameField(found->second, state) ||
         hasTakenTyped(before, state, found->second))

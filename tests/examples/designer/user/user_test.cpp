@@ -11,6 +11,7 @@
 #include "examples/designer/designer_user.h"
 #include "examples/designer/varied_report.h"
 #include "framework/options/options_store.h"
+#include "platform/ole/ole.h"
 #include "random_person.h"
 #include "report/bands/layout_edits.h"
 #include "report/formats/default_formats.h"
@@ -101,6 +102,7 @@ void useAtRandom(uint32_t seed, const std::string& folder, bool tells) {
   static constexpr const char* kRegions[] = {"en_US", "de_DE", "ja_JP"};
   const UserRegion region(kRegions[seed % std::size(kRegions)]);
   OptionsStore::GetInstance().Clear();
+  clearClipboard();
   RDDefaultFieldFormats::ReleaseInstance();
   DialogHand hand(seed);
   takeAnyDefaultFormats(hand);
