@@ -172,6 +172,19 @@ TEST_CASE("An operator that is not offered stays when it was not changed") {
   CHECK(report.records() == "{Customers.Country} uda \"Coast\"");
 }
 
+TEST_CASE("A condition that is confirmed as a formula stays, and later shows its operator") {
+  using enum selectExpert::Id;
+  const auto shows = [](const char* shown) {
+    return [=](CDialog& dialog) {
+      return dialog.GetDlgItem(kOperator)->GetWindowText() == shown;
+    };
+  };
+  SelectedOrders report("{Orders.Id} <> 5");
+  CHECK(report.edit(DialogScript(kTemplate).select(kOperator, "formula:").press(IDOK)));
+  CHECK(report.records() == "{Orders.Id} <> 5");
+  CHECK(report.edit(DialogScript(kTemplate).expect(shows("is not equal to")).press(IDOK)));
+}
+
 TEST_CASE("A range from the empty text can be confirmed, but not be begun") {
   const auto canConfirm = [](bool can) {
     return [=](CDialog& dialog) {
