@@ -41,6 +41,7 @@ intptr_t QMPrintSetupDialog::OnMessage(const Msg& m) {
       return 0;
     case command(printSetupDialog::kDefaultProperties):
       customProperties_ = !item<CButton>(printSetupDialog::kDefaultProperties)->GetCheck();
+      if (!customProperties_) takePrinterDefaults();
       return 0;
     case command(printSetupDialog::kPortrait):
     case command(printSetupDialog::kLandscape):

@@ -178,6 +178,11 @@ void CPrintDialog::showPaper() {
   if (auto* picture = item<CStatic>(kSheet)) picture->SetBitmap(sheet_.get());
 }
 
+void CPrintDialog::takePrinterDefaults() {
+  settings_ = mergeSettings(printer().name, {});
+  showPaper();
+}
+
 void CPrintDialog::editProperties() {
   DEVMODE edited = settings_;
   if (PrinterProperties(edited, this).DoModal() == IDOK) settings_ = edited;

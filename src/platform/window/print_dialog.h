@@ -38,6 +38,7 @@ class CPrintDialog : public CDialog {
   CPrintDialog(bool setupOnly, const DialogTemplate& t, CWnd* parent)
       : CDialog(t, parent), setupOnly_(setupOnly) {}
   const DEVMODE& settings() const { return settings_; }  // as they are chosen now
+  void takePrinterDefaults();  // in place of what was chosen, also as the paper shown
 
  private:
   const PrinterInfo& printer() const { return printers_[size_t(chosen_)]; }

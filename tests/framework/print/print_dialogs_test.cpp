@@ -118,7 +118,13 @@ TEST_CASE("choosing a printer") {
                                           .press(IDOK));
     CHECK(across->IsDefaultPrinter());
     CHECK(across->GetPaperSize() == Size{11907, 8391});
-    auto again = choose(across.get(), DialogScript(kTemplate).check(kDefaultProperties).press(IDOK));
+    auto again = choose(across.get(), DialogScript(kTemplate)
+                                          .check(kDefaultProperties)
+                                          .expect([](CDialog& d) {
+                                            return d.GetDlgItem(kPaperSize)->GetWindowText() == "A4" &&
+                                                   d.item<CButton>(kPortrait)->GetCheck();
+                                          })
+                                          .press(IDOK));
     CHECK_FALSE(again->GetDevModeHandle());
   }
   SUBCASE("what the dialog does not show stays") {
