@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "framework/base/number_text.h"
 #include "platform/window/application.h"
 #include "platform/window/controls.h"
 #include "platform/window/property_sheet.h"
@@ -171,6 +172,15 @@ static bool isSameField(const std::string& one, const std::string& other) {
          (&column == &one ? other : one).ends_with("." + column.substr(1));
 }
 
+// Measurements follow the user's region, whatever the default format of numbers is.
+static bool isSameMeasurement(const std::string& one, const std::string& other) {
+  const auto read = [](const std::string& state) {
+    return state.starts_with("'") ? QMParseNumberLocale(state.substr(1, state.size() - 2)) : std::nullopt;
+  };
+  const std::optional<double> length = read(one);
+  return length && length == read(other);
+}
+
 static bool hasNewRow(const ShownPage& before, const ShownPage& now) {
   return std::ranges::any_of(now.controls, [&](const auto& shown) {
     const auto old = before.controls.find(shown.first);
@@ -195,7 +205,7 @@ std::string Differences(const ShownPage& before, const ShownPage& now) {
     const bool isFormula = found->second == "'formula:'" || state == "'formula:'";
     if (found->second == "''" && hasNewRow(before, now)) continue;  // OK has added what was typed.
     if (isFormula || plainForm(found->second) == plainForm(state) || isSameField(found->second, state) ||
-        hasTakenTyped(before, state, found->second))
+        isSameMeasurement(found->second, state) || hasTakenTyped(before, state, found->second))
       continue;
     all += control + ": " + state + " became " + found->second + ", ";
     old.push_back(plainForm(state));
