@@ -37,6 +37,7 @@ VR_LIBPQ(PGVerbosity, PQsetErrorVerbosity, (PGconn * c, PGVerbosity v), c, v)
 VR_LIBPQ(PQnoticeProcessor, PQsetNoticeProcessor, (PGconn * c, PQnoticeProcessor p, void* argument), c, p,
          argument)
 VR_LIBPQ(int, PQsocket, (const PGconn* c), c)
+VR_LIBPQ(int, PQbackendPID, (const PGconn* c), c)
 VR_LIBPQ(void, PQfinish, (PGconn * c), c)
 VR_LIBPQ(PGcancel*, PQgetCancel, (PGconn * c), c)
 VR_LIBPQ(int, PQcancel, (PGcancel * request, char* reason, int size), request, reason, size)
@@ -59,6 +60,8 @@ VR_LIBPQ(int, PQisBusy, (PGconn * c), c)
 VR_LIBPQ(PGresult*, PQgetResult, (PGconn * c), c)
 VR_LIBPQ(PGresult*, PQprepare, (PGconn * c, const char* name, const char* text, int count, const Oid* types),
          c, name, text, count, types)
+VR_LIBPQ(int, PQsendPrepare, (PGconn * c, const char* name, const char* text, int count, const Oid* types), c,
+         name, text, count, types)
 VR_LIBPQ(PGresult*, PQexecPrepared,
          (PGconn * c, const char* name, int count, const char* const* values, const int* lengths,
           const int* formats, int answer),

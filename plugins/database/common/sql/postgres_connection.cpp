@@ -13,6 +13,7 @@
 
 #include "framework/base/text.h"
 #include "plugins/database/common/cells/failure.h"
+#include "plugins/database/common/sql/own_reads.h"
 #include "plugins/database/common/sql/postgres_dialect.h"
 #include "plugins/database/common/sql/postgres_log_on.h"
 #include "plugins/database/common/sql/postgres_rows.h"
@@ -141,7 +142,8 @@ class CancelRequest {
 
 class PostgresConnection final : public Connection {
  public:
-  explicit PostgresConnection(const DataSource& source) : connection_(logOnToPostgres(source)) {
+  explicit PostgresConnection(const DataSource& source)
+      : connection_(logOnToPostgres(source)), own_(handle(), source) {
     // Reports read all rows, so the plan need not hurry with the first ones.
     executeOnPostgres(handle(), "SET cursor_tuple_fraction = 1");
     // Else a read of a large table begins where another one is, or was when it stopped.
@@ -313,6 +315,7 @@ class PostgresConnection final : public Connection {
   }
 
   PostgresHandle connection_;
+  OwnConnection own_;
   std::shared_ptr<CancelRequest> cancel_;
   int socket_ = -1;  // A duplicate. libpq may close its own at any time, and another file gets the number.
   std::atomic<bool> wasInterrupted_ = false;

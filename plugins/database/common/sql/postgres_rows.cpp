@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "plugins/database/common/cells/failure.h"
+#include "plugins/database/common/sql/own_reads.h"
 #include "plugins/database/common/sql/postgres_values.h"
 
 namespace vr::sql {
@@ -61,6 +62,15 @@ bool hasAnswerWithin(PGconn* connection, std::chrono::milliseconds time) {
     }
   }
   return true;
+}
+
+// Sends a statement that may have to wait for a lock, and answers its result.
+template <class Send>
+PostgresResult resultOf(PGconn* connection, Send send) {
+  while (PGresult* surplus = PQgetResult(connection)) PQclear(surplus);  // of an earlier statement
+  if (!send()) failOnPostgres(connection, nullptr);
+  while (!hasAnswerWithin(connection, longestRest)) refuseToWaitForOwnRead(connection);
+  return lastResult(connection, PQgetResult(connection));
 }
 
 // The rows of one result after the other. All results have the same columns.
@@ -121,9 +131,10 @@ struct PostgresParameters {
   }
 
   PostgresResult execute(PGconn* connection, const std::string& statement) const {
-    return checkedResult(
-        connection, PQexecParams(connection, statement.c_str(), int(values.size()), nullptr, values.data(),
-                                 lengths.data(), formats.data(), kBinaryFormat));
+    return resultOf(connection, [&] {
+      return PQsendQueryParams(connection, statement.c_str(), int(values.size()), nullptr, values.data(),
+                               lengths.data(), formats.data(), kBinaryFormat);
+    });
   }
 
   std::vector<std::string> texts;
@@ -195,6 +206,8 @@ class PostgresSingleRows final : public Rows {
   }
 
   const Cell* next() override {
+    if (!std::exchange(hasBegun_, true))
+      while (!hasAnswerWithin(connection_, longestRest)) refuseToWaitForOwnRead(connection_);
     PGresult* answer = PQgetResult(connection_);
     if (PQresultStatus(answer) == PGRES_SINGLE_TUPLE)
       rows_.take({answer, PQclear});
@@ -206,13 +219,14 @@ class PostgresSingleRows final : public Rows {
 
  private:
   PGconn* connection_;
+  bool hasBegun_ = false;
   ResultRows rows_;
 };
 
 class PostgresStatement final : public PreparedStatement {
  public:
   PostgresStatement(PGconn* connection, const std::string& query) : connection_(connection) {
-    checkedResult(connection, PQprepare(connection, "", query.c_str(), 0, nullptr));
+    resultOf(connection, [&] { return PQsendPrepare(connection, "", query.c_str(), 0, nullptr); });
   }
 
   void run(std::span<const Cell> parameters) override {

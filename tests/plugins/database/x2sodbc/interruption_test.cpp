@@ -8,6 +8,7 @@
 #include <atomic>
 #include <thread>
 
+#include "plugins/database/common/sql/own_reads.h"
 #include "plugins/database/common/sql/postgres_connection.h"
 #include "support/postgres_server.h"
 
@@ -103,4 +104,57 @@ TEST_CASE("who asks for a slow row can leave the query, and the server ends it w
     while (!database.query(sleepers).empty())
       REQUIRE(std::chrono::steady_clock::now() - dropped < std::chrono::seconds(20));
   }
+}
+
+TEST_CASE("a read fails that keeps itself waiting by another one of the program, and others wait on") {
+  const PostgresDatabase database;
+  database.execute("CREATE TABLE t AS SELECT generate_series(1, 5000) i; CREATE TABLE apart AS SELECT 1 i");
+  const sql::DataSource source{.driver = sql::kPostgresDriver,
+                               .database = database.name(),
+                               .server = kPostgresHost,
+                               .port = std::to_string(postgresPort()),
+                               .user = kPostgresUser,
+                               .password = kPostgresPassword};
+  struct Impatience {
+    Impatience() { sql::longestRest = std::chrono::milliseconds(300); }
+    ~Impatience() { sql::longestRest = before; }
+    const std::chrono::milliseconds before = sql::longestRest;
+  } impatience;
+  const auto isAwaited = [&](const char* table) {
+    return !database
+                .query("SELECT 1 FROM pg_locks WHERE NOT granted AND relation = '" + std::string(table) +
+                       "'::regclass")
+                .empty();
+  };
+  const std::function<void(sql::Connection&, const std::string&)> reads[] = {
+      [](sql::Connection& c, const std::string& query) { c.stream(query)->next(); },
+      [](sql::Connection& c, const std::string& query) { c.streamReduced(query)->next(); },
+      [](sql::Connection& c, const std::string& query) { c.prepare(query); },
+  };
+  const auto halfRead = sql::openPostgres(source);
+  halfRead->begin(sql::Access::ReadOnly);
+  auto rows = halfRead->stream("SELECT i FROM t");
+  REQUIRE(rows->next());
+  std::thread changing([&] { database.execute("TRUNCATE t"); });
+  while (!isAwaited("t")) std::this_thread::yield();
+  for (const auto& read : reads) {
+    const auto next = sql::openPostgres(source);
+    next->begin(sql::Access::ReadOnly);
+    CHECK_THROWS_WITH_AS(read(*next, "SELECT i FROM t"), doctest::Contains("Somebody waits"), cells::Failure);
+    next->end();
+
+    std::thread locking([&] { database.execute("BEGIN; LOCK TABLE apart; SELECT pg_sleep(0.8); COMMIT"); });
+    while (database
+               .query("SELECT 1 FROM pg_locks WHERE mode = 'AccessExclusiveLock' AND granted AND relation = "
+                      "'apart'::regclass")
+               .empty())
+      std::this_thread::yield();
+    const auto patient = sql::openPostgres(source);
+    patient->begin(sql::Access::ReadOnly);
+    CHECK_NOTHROW(read(*patient, "SELECT i FROM apart"));
+    locking.join();
+  }
+  rows.reset();
+  halfRead->end();
+  changing.join();
 }

@@ -1,0 +1,67 @@
+#include "plugins/database/common/sql/own_reads.h"
+
+#include <map>
+#include <mutex>
+
+#include "plugins/database/common/cells/failure.h"
+#include "plugins/database/common/sql/postgres_log_on.h"
+#include "plugins/database/common/sql/postgres_rows.h"
+
+namespace vr::sql {
+namespace {
+
+constexpr uint32_t kWaitsForOwnRead = 50329;  // a text in res/strings
+
+struct OwnConnections {
+  std::mutex mutex;
+  std::map<const PGconn*, DataSource> all;
+};
+
+// It is never destroyed, since connections may outlive whatever is.
+OwnConnections& ownConnections() {
+  static OwnConnections& connections = *new OwnConnections;
+  return connections;
+}
+
+}  // namespace
+
+OwnConnection::OwnConnection(const PGconn* connection, DataSource source) : connection_(connection) {
+  const std::lock_guard lock(ownConnections().mutex);
+  ownConnections().all.insert_or_assign(connection, std::move(source));
+}
+
+OwnConnection::~OwnConnection() {
+  const std::lock_guard lock(ownConnections().mutex);
+  ownConnections().all.erase(connection_);
+}
+
+void refuseToWaitForOwnRead(const PGconn* waiting) {
+  DataSource source;
+  std::string others;
+  {
+    const std::lock_guard lock(ownConnections().mutex);
+    for (const auto& [connection, reached] : ownConnections().all) {
+      if (connection == waiting)
+        source = reached;
+      else
+        others += (others.empty() ? "" : ", ") + std::to_string(PQbackendPID(connection));
+    }
+  }
+  if (source.driver.empty() || others.empty()) return;
+  bool waitsForEver = false;
+  try {
+    const PostgresHandle witness = logOnToPostgres(source);
+    const std::string query = "WITH RECURSIVE ahead(pid) AS (SELECT unnest(pg_blocking_pids(" +
+                              std::to_string(PQbackendPID(waiting)) +
+                              ")) UNION SELECT unnest(pg_blocking_pids(pid)) FROM ahead)"
+                              " SELECT pid FROM ahead JOIN pg_stat_activity USING (pid) WHERE pid IN (" +
+                              others + ") AND state = 'idle in transaction' AND state_change < now() - " +
+                              std::to_string(longestRest.count()) + " * interval '1 millisecond'";
+    waitsForEver = askPostgres(witness.get(), query, {})->next();
+  } catch (const Failure&) {
+    // Nobody can tell now. The statement goes on waiting, and will ask again.
+  }
+  if (waitsForEver) throw Failure(DriverCode::ServerError, kWaitsForOwnRead);
+}
+
+}  // namespace vr::sql
