@@ -7,7 +7,8 @@
 #include "engine/grids/ranking_summary.h"
 #include "framework/base/text.h"
 #include "report/definition/report_definition.h"
-#include "report/fields/field_definition.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/formula_field.h"
 #include "report/text/text_object.h"
 
 namespace vr {
@@ -143,6 +144,7 @@ ErrorCode RDGridObjectDefinition::Insert(Axis axis, size_t place, std::unique_pt
     takeOut(axis, place);
     Renumber(axis);
   }
+  checkFormulasAgain();
   grid_.Layout();
   grid_.UnifyCellSizes();  // The new cells have the natural size of their objects.
   return failure;
@@ -160,6 +162,19 @@ void RDGridObjectDefinition::Delete(Axis axis, size_t place) {
   takeOut(axis, place);
   grid_.Layout();
   Renumber(axis);
+  checkFormulasAgain();
+}
+
+// What they were compiled for may be gone, or have another type now. They would go on without it until the
+// report is opened again.
+void RDGridObjectDefinition::checkFormulasAgain() const {
+  const RDReportDefinition* report = grid_.GetReportDefinition();
+  if (!report) return;
+  for (RDFieldDefinition* field : report->GetFieldManager().GetFields(FieldKind::Formula)) {
+    auto* formula = static_cast<RDFormulaFieldDefinition*>(field);
+    const RDReportObject* owner = formula->GetOwnerObject();
+    if (owner && owner->GetOwningGridObject() == &grid_) formula->MarkStale();
+  }
 }
 
 void RDGridObjectDefinition::Swap(Axis axis, size_t first, size_t second) {

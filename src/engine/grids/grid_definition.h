@@ -109,6 +109,7 @@ class RDGridObjectDefinition : public QMObject {
   ErrorCode makeCell(RDGridGroup& row, RDGridGroup& column, std::vector<std::unique_ptr<RDGridCell>>&);
   ErrorCode makeCells(RDGridGroup&, std::vector<std::unique_ptr<RDGridCell>>&);
   void takeOut(Axis, size_t place);
+  void checkFormulasAgain() const;  // those in the grid, which may name its rows and columns
   template <class T>
   ErrorCode loadInto(std::vector<std::unique_ptr<T>>&, QMTSLVStream&, std::unique_ptr<T>);
   ErrorCode takeArchivedCells(Axis);

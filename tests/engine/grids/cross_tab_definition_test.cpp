@@ -307,6 +307,31 @@ TEST_CASE("Formulas stay with their group when groups of one field change places
   CHECK(formula->GetFormulaText() == "GridRowColumnValue (\"Month\") = \"x\"");
 }
 
+TEST_CASE("A formula for a group that goes, or gets a field of another type, says so at once") {
+  for (const char* other : {"", "Orders.Amount"}) {
+    CAPTURE(other);
+    TestReport report;
+    RDCrossTabObject& crossTab =
+        addCrossTab(report.details(),
+                    {.rows = {"Customers.Name", "Customers.Country"}, .summaries = {"Orders.Amount"}});
+    RDCrossTabDefinition& grid = crossTab.GetDefinition();
+    grid.GetAt(Axis::Rows, 2)->SetAlias("Part");
+    const FormulaReference formula(nullptr, &formulaOn(report, grid, "Part"));
+    REQUIRE(!formula->Compile());
+    VCrossTabDescription wanted;
+    grid.Describe(wanted);
+    wanted.groups.rows.pop_back();
+    if (*other)
+      wanted.groups.rows.push_back(
+          {.options = RDGroupOptions(&report.field(other), 0, vrAscendingOrder), .alias = "Part"});
+    CrossTabDescription stored;
+    must(wanted.ApplyTo(stored));
+    must(grid.ApplyDescription(stored));
+    CHECK_FALSE(formula->IsCompiled());
+    CHECK(formula->Compile());
+  }
+}
+
 TEST_CASE("A description changes only what it says differently") {
   TestReport report;
   RDCrossTabObject& crossTab = addCrossTab(report.details(), kSales);
