@@ -258,7 +258,9 @@ bool SectionFormatPass::Fitting::tearsObject() const {
       isKept = !one.piece->CanSplit();
       end = one.piece->GetOuterRect().bottom;
     }
-    if (isKept && place.top < highestLine.y && end > highestLine.y) return true;
+    // What begins further down goes to the next page whole, with what stands beside it.
+    const bool wouldStay = place.top <= pass_.minimumSplitHeight_;
+    if (isKept && wouldStay && place.top < highestLine.y && end > highestLine.y) return true;
   }
   return false;
 }

@@ -249,6 +249,22 @@ TEST_CASE(
   CHECK(book.read() == "Ana a1 a2 a3 a4 a5 a6 a7 | a8 a9 a1 a2 a3 a4 a5 a6 a7 | a8 a9");
 }
 
+TEST_CASE("Two fields of a line go to the next page together also in a section that is longer than a page") {
+  for (const int32_t lower : {0, 20, 100}) {
+    CAPTURE(lower);
+    Customers book({{"Ana", 0}});
+    RDSection& details = book.report.details();
+    RDReportObject& first = *details.GetObjects()[0];
+    RDReportObject& second = book.show(details, book.report.field("C.Name"));
+    for (RDReportObject* object : {&first, &second})
+      Customers::editFormat(*object, [](auto& format) { format.keepTogether = true; });
+    first.SetPosition({0, 4 * Customers::kLine - 10});
+    second.SetPosition({second.GetPosition().x, 4 * Customers::kLine + lower});
+    details.SetHeight(8 * Customers::kLine);
+    CHECK(book.read() == (lower ? " | Ana Ana" : "Ana Ana | "));
+  }
+}
+
 TEST_CASE("A subreport that begins just above the end of its label is cut off with all that follows there") {
   for (const int32_t room : {0, 1, 4, 7}) {
     CAPTURE(room);
