@@ -131,29 +131,36 @@ const RDReportObject* RDAnalysisObject::GetShownGrid() const {
   return grid ? grid->GetShownGrid() : nullptr;
 }
 
-int16_t RDAnalysisObject::GetPercentageLevel() const {
+std::vector<int16_t> RDAnalysisObject::GetPercentageLevels() const {
   const auto* grid = dynamic_cast<const RDGroupValueGridDefinition*>(GetValueGridDefinition());
-  return grid ? grid->GetPercentageLevel() : AnalysisContents::GetPercentageLevel();
+  return grid ? grid->GetPercentageLevels() : AnalysisContents::GetPercentageLevels();
 }
 
-void RDAnalysisObject::SetPercentageLevel(int16_t level) {
+void RDAnalysisObject::SetPercentageLevels(const std::vector<int16_t>& levels) {
   if (auto* grid = dynamic_cast<RDGroupValueGridDefinition*>(GetValueGridDefinition()))
-    grid->SetPercentageLevel(level);
+    grid->SetPercentageLevels(levels);
 }
 
 // Only the base class's part of the definition, which is the data. The style of the chart or map stays out.
 ErrorCode RDAnalysisObject::StoreData(QMArchive& archive) const {
   if (!definition_) return QMSetError(error::notSupported);
   if (auto e = definition_->RDAnalysisObjectDefinition::StoreToArchive(archive)) return e;
-  return archive.WriteShort(GetPercentageLevel());
+  const std::vector<int16_t> percentageLevels = GetPercentageLevels();
+  if (auto e = archive.WriteWord(uint16_t(percentageLevels.size()))) return e;
+  for (int16_t level : percentageLevels)
+    if (auto e = archive.WriteShort(level)) return e;
+  return 0;
 }
 
 ErrorCode RDAnalysisObject::LoadData(QMArchive& archive) {
   if (!definition_) return QMSetError(error::notSupported);
   if (auto e = definition_->RDAnalysisObjectDefinition::LoadFromArchive(archive, GetSection())) return e;
-  int16_t percentageLevel = 0;
-  if (auto e = archive.ReadShort(percentageLevel)) return e;
-  SetPercentageLevel(percentageLevel);
+  uint16_t count = 0;
+  if (auto e = archive.ReadWord(count)) return e;
+  std::vector<int16_t> percentageLevels(count);
+  for (int16_t& level : percentageLevels)
+    if (auto e = archive.ReadShort(level)) return e;
+  SetPercentageLevels(percentageLevels);
   placeIn(GetSection());
   return DiscardValues();
 }

@@ -34,8 +34,8 @@ class RDAnalysisObject : public RDGraphicObject, public AnalysisContents {
   ErrorCode LoadInstances(QMArchive&) override;
   ErrorCode StoreData(QMArchive&) const override;
   ErrorCode LoadData(QMArchive&) override;
-  int16_t GetPercentageLevel() const override;
-  void SetPercentageLevel(int16_t) override;
+  std::vector<int16_t> GetPercentageLevels() const override;
+  void SetPercentageLevels(const std::vector<int16_t>&) override;
   int32_t GetDataKind() const override;
   bool RemoveField(const RDFieldDefinition*) override;
   ErrorCode DiscardValues() override;

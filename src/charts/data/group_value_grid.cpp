@@ -128,6 +128,17 @@ RDSummaryFieldDefinition* RDGroupValueGridDefinition::moveTo(RDGroupAreaPair* in
   return summary;
 }
 
+std::vector<int16_t> RDGroupValueGridDefinition::GetPercentageLevels() const {
+  std::vector<int16_t> levels;
+  for (const Summary& summary : summaries_) levels.push_back(summary.wholeLevel);
+  return levels;
+}
+
+void RDGroupValueGridDefinition::SetPercentageLevels(const std::vector<int16_t>& levels) {
+  for (size_t i = 0; i < std::min(levels.size(), summaries_.size()); ++i)
+    summaries_[i].wholeLevel = levels[i];
+}
+
 // ---- Stored forms
 
 ErrorCode RDGroupValueGridDefinition::ResolveAfterLoad() {

@@ -26,12 +26,10 @@ class RDGroupValueGridDefinition : public RDStandardValueGridDefinition {
   // Takes the conditions from the groups right below the object, and summarizes for the innermost of them.
   void FollowGroups();
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
-  // The group of which a percentage was first taken; that is the whole again wherever it can be. -1 until the
-  // percentage has moved. These two tell and set it for the first summary. No stored form has it.
-  int16_t GetPercentageLevel() const { return summaries_.empty() ? int16_t(-1) : summaries_[0].wholeLevel; }
-  void SetPercentageLevel(int16_t level) {
-    if (!summaries_.empty()) summaries_[0].wholeLevel = level;
-  }
+  // For each summary the group of which its percentage was first taken; that is the whole again wherever it
+  // can be. -1 until the percentage has moved. No stored form has it.
+  std::vector<int16_t> GetPercentageLevels() const;
+  void SetPercentageLevels(const std::vector<int16_t>&);
 
   ErrorCode ResolveAfterLoad() override;
   ErrorCode SaveTSLV(QMTSLVStream&) override;

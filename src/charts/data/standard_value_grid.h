@@ -43,7 +43,7 @@ class RDStandardValueGridDefinition : public RDValueGridDefinitionBase {
   struct Summary {
     FieldReferenceTo<RDSummaryFieldDefinition> field;
     bool summarized = true;
-    int16_t wholeLevel = -1;  // See RDGroupValueGridDefinition::GetPercentageLevel.
+    int16_t wholeLevel = -1;  // See RDGroupValueGridDefinition::GetPercentageLevels.
   };
   std::vector<Summary> summaries_;
   std::vector<std::unique_ptr<RDGroupOptions>> conditions_;

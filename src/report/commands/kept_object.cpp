@@ -32,7 +32,7 @@ ErrorCode KeptObject::keep(RDReportObject& object) {
   if (const auto* ole = dynamic_cast<const RDOleObject*>(&object); ole && ole->GetItem())
     kept.item_ = ole->GetItem()->GetRecord();
   if (const auto* chart = dynamic_cast<const AnalysisContents*>(&object))
-    kept.percentageLevel_ = chart->GetPercentageLevel();
+    kept.percentageLevels_ = chart->GetPercentageLevels();
   if (auto* grid = dynamic_cast<GridContents*>(&object)) {
     kept.grid_ = grid->GetIdentity();
     if (auto e = kept.charts_.keepOfGrid(object)) return e;
@@ -98,7 +98,7 @@ ErrorCode KeptObject::rebuild(RDSection& section, std::unique_ptr<RDReportObject
     if (!ole->GetItem()->TakeRecord(item_)) return QMSetError(error::notSupported);
   if (auto* grid = dynamic_cast<GridContents*>(object.get())) grid->TakeIdentity(grid_);
   if (auto* chart = dynamic_cast<AnalysisContents*>(object.get()))
-    chart->SetPercentageLevel(percentageLevel_);
+    chart->SetPercentageLevels(percentageLevels_);
   return place_.apply(*object);
 }
 

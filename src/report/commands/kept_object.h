@@ -54,8 +54,8 @@ class KeptObject {
   std::optional<Sample> sample_;
   COleClientItem::Record item_;  // of an OLE object
   GridIdentity grid_;
-  KeptCharts charts_;             // of those that show the values of this grid
-  int16_t percentageLevel_ = -1;  // of a chart or a map
+  KeptCharts charts_;                      // of those that show the values of this grid
+  std::vector<int16_t> percentageLevels_;  // of a chart or a map
   std::vector<FaultyFormula> faulty_;
 };
 

@@ -31,9 +31,10 @@ class AnalysisContents {
   // Which data the chart or map shows, and the titles of a chart. Reading replaces them.
   virtual ErrorCode StoreData(QMArchive&) const = 0;
   virtual ErrorCode LoadData(QMArchive&) = 0;
-  // What undo keeps besides the clipboard form: the group of which a percentage was first taken, or -1.
-  virtual int16_t GetPercentageLevel() const { return -1; }
-  virtual void SetPercentageLevel(int16_t) {}
+  // What undo keeps besides the clipboard form: for each summary the group of which its percentage was first
+  // taken, or -1.
+  virtual std::vector<int16_t> GetPercentageLevels() const { return {}; }
+  virtual void SetPercentageLevels(const std::vector<int16_t>&) {}
   virtual int32_t GetDataKind() const = 0;  // 0 details, 1 groups, 2 a cross-tab, 3 an OLAP grid
   // Removes the values and conditions that use the field. The field may be deleted with its last use. Answers
   // false if nothing is left that a page could show.

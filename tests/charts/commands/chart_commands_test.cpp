@@ -330,7 +330,8 @@ TEST_CASE("Titles that are made from the data follow changes of groups, names an
   // The database does not tell the type of this expression, which is a text.
   must(report.document().SubmitCommand(std::make_unique<NewSQLExpressionCommand>(
       report.document(), "Place", "UPPER(City)", FaultyText::Kept)));
-  must(ChangeGroupCommand(report.document(), group, {.options = RDGroupOptions(&report.field("%Place"))}).Do());
+  must(ChangeGroupCommand(report.document(), group, {.options = RDGroupOptions(&report.field("%Place"))})
+           .Do());
   CHECK(titleOf(inGroup, ChartText::Subtitle) == "For @Place");
   must(report.document().SubmitCommand(
       std::make_unique<EditSQLExpressionCommand>(report.document(), "Place", "O.Amount")));
@@ -413,7 +414,7 @@ TEST_CASE("A chart keeps its value when its group is deleted") {
   CHECK(grid.GetSummaryField(0)->GetGroupNumber() == 1);
 }
 
-TEST_CASE("A chart that comes back still knows of which group its percentage was first taken") {
+TEST_CASE("A chart that comes back still knows of which groups its percentages were first taken") {
   for (const bool cleared : {true, false}) {
     CAPTURE(cleared);
     ChartedReport report;
@@ -426,8 +427,8 @@ TEST_CASE("A chart that comes back still knows of which group its percentage was
       must(report.document().SubmitCommand(std::make_unique<MoveResizeGuidedCommand>(
           report.document(), *report.charts()[0], GuidedMoveRequest{.section = section, .position = {}})));
     };
-    const auto wholeOf = [&] {
-      return grid().GetSummaryField(0)->GetPercentageBaseGroup();
+    const auto checkWholes = [&](int16_t whole) {
+      for (size_t i : {0, 1}) CHECK(grid().GetSummaryField(i)->GetPercentageBaseGroup() == whole);
     };
     RDFieldDefinition& amount = report.field("O.Amount");
     RDSummaryFieldDefinition* percentage = nullptr;
@@ -435,9 +436,10 @@ TEST_CASE("A chart that comes back still knows of which group its percentage was
         report.definition().GetAreaPairForLevel(2),
         {&report.summary(amount, 2), vrSTDPercentage, &report.summary(amount, 1)}, percentage));
     grid().ReplaceSummaryField(0, *percentage);
+    grid().AddSummaryField(*percentage);
 
     moveTo(header);
-    CHECK(wholeOf() == 0);  // The chart's group is the outermost now.
+    checkWholes(0);  // The chart's group is the outermost now.
     if (cleared)
       must(report.document().SubmitCommand(
           std::make_unique<ClearObjectCommand>(report.document(), *report.charts()[0])));
@@ -445,7 +447,7 @@ TEST_CASE("A chart that comes back still knows of which group its percentage was
       moveTo(report.section(AreaKind::Page));
     must(report.document().Undo());
     moveTo(group);
-    CHECK(wholeOf() == 1);
+    checkWholes(1);
   }
 }
 
