@@ -191,6 +191,43 @@ TEST_CASE("Two procedures that share a name in two schemas each keep their own p
   CHECK(shop.rows({"pick.id"}) == TextRows{{"2 0.25"}});
 }
 
+TEST_CASE("A value that a program gives counts before and after it verifies a changed procedure") {
+  struct Procedure {
+    std::string head, result;
+  };
+  const Procedure cases[] = {
+      {"one(buyer integer) RETURNS TABLE(id text, note text)", "$1, 'new'"},
+      {"one(buyer numeric) RETURNS TABLE(id text)", "$1"},
+  };
+  const auto statementFor = [](const Procedure& procedure) {
+    return "CREATE FUNCTION " + procedure.head + " LANGUAGE sql AS $$ SELECT 'one ' || " + procedure.result +
+           " $$;";
+  };
+  for (const Procedure& changed : cases)
+    for (const bool givesFirst : {false, true}) {
+      CAPTURE(changed.head);
+      CAPTURE(givesFirst);
+      const SampleDatabase server(BackEnd::Postgres,
+                                  statementFor({"one(buyer integer) RETURNS TABLE(id text)", "$1"}));
+      const TestReport report;
+      const ClientTables shop(report.document());
+      const NamedClient infos = made(createParameterValueInfos);
+      give(infos, "buyer", 1);
+      REQUIRE(shop.addProcedure("one", server, infos.get()) == S_OK);
+      CHECK(shop.rows({"one.id"}) == TextRows{{"one 1"}});
+      server.execute("DROP FUNCTION one;" + statementFor(changed));
+      const auto verify = [&] {
+        REQUIRE(shop.database.call("Verify") == S_OK);
+      };
+      if (!givesFirst) verify();
+      const std::vector<RDFieldDefinition*> parameters = report.fields().GetFields(FieldKind::Parameter);
+      REQUIRE(parameters.size() == 1);
+      REQUIRE(NamedClient(*parameters.front()).call("SetCurrentValue", {2}) == S_OK);
+      if (givesFirst) verify();
+      CHECK(shop.rows({"one.id"}) == TextRows{{"one 2"}});
+    }
+}
+
 // To give a function another parameter is to make a further one of that name.
 TEST_CASE("A report goes on with its procedure when others get the same name, and when they go") {
   const char kOfOne[] =

@@ -113,8 +113,9 @@ ErrorCode DBVerifyDatabase(DBOpenedDatabase& database, const DBVerifyOptions& op
     if (result == error::userCancelled) return QMSetError(error::userCancelled);
   }
   // The connection's kind of change is set only now, because each procedure of the run goes by the one that
-  // the caller has set.
-  if (DBDefHasServerTable(database)) connection.changeKind = DBChangeKind::Verified;
+  // the caller has set. A quiet run has asked nobody for values, and so the report's own are the newest.
+  if (DBDefHasServerTable(database))
+    connection.changeKind = options.quiet ? DBChangeKind::None : DBChangeKind::Verified;
   forgetUnusedParameterSets(connection);
   if (auto e = failure.Raise()) return e;
 
