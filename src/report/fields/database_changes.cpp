@@ -1,4 +1,5 @@
 // How the field manager's fields follow the database's columns, tables and parameters.
+#include "database/access/connection_record.h"
 #include "database/access/database_dialogs.h"
 #include "database/access/opened_database.h"
 #include "database/access/server/clause_text.h"
@@ -209,17 +210,36 @@ void RDFieldManager::OnTableRenamed(std::string_view oldName, std::string_view n
 
 // ---- Parameters of queries and stored procedures
 
+// What the database says of a parameter. Its names count with their letter case, as several procedures can
+// have "Buyer" and "buyer". Only a name that has changed on the server is found in another one, by the first
+// field that looks for it.
+const DBParameterInfo* RDFieldManager::findReported(const RDPromptingVarFieldDefinition& parameter,
+                                                    std::span<const DBParameterInfo> reported) const {
+  const std::string& name = parameter.GetDatabaseParameterName();
+  const auto isTaken = [&](const DBParameterInfo& one) {
+    return std::ranges::any_of(GetFields(FieldKind::Parameter), [&](RDFieldDefinition* field) {
+      const auto& other = static_cast<const RDPromptingVarFieldDefinition&>(*field);
+      return other.IsFromDatabase() && other.GetDatabaseParameterName() == one.name;
+    });
+  };
+  // Of several with the same name, one of the same kind is meant.
+  const DBParameterInfo* info = nullptr;
+  for (const bool exactly : {true, false}) {
+    for (const DBParameterInfo& one : reported)
+      if ((exactly ? one.name == name : sameFieldName(one.name, name) && !isTaken(one)) &&
+          (!info || one.kind == parameter.settings().parameterType))
+        info = &one;
+    if (info) break;
+  }
+  return info;
+}
+
 // Parameters that the database still has take what it says of them; the others go.
 void RDFieldManager::refreshDatabaseParameters(std::span<const DBParameterInfo> reported) {
   std::vector<FieldReference> uses;
   ForEach<RDPromptingVarFieldDefinition>([&](RDPromptingVarFieldDefinition& parameter) {
     if (!parameter.IsFromDatabase()) return true;
-    // Of several with the same name, one of the same kind is meant.
-    const DBParameterInfo* info = nullptr;
-    for (const DBParameterInfo& one : reported)
-      if (sameFieldName(one.name, parameter.GetDatabaseParameterName()) &&
-          (!info || one.kind == parameter.settings().parameterType))
-        info = &one;
+    const DBParameterInfo* info = findReported(parameter, reported);
     if (!info) {
       parameter.NotifyDependents(HintDeleted);
       std::erase_if(databaseParameters_, [&](const FieldReference& use) { return use.Is(&parameter); });
@@ -228,6 +248,7 @@ void RDFieldManager::refreshDatabaseParameters(std::span<const DBParameterInfo> 
       return true;
     }
     uses.emplace_back(nullptr, &parameter);
+    parameter.SetDatabaseParameterName(info->name);
     parameter.SetNullAllowed(info->nullAllowed);
     parameter.SetValueType(info->type);
     if (info->optionWord) parameter.SetOptionWord(*info->optionWord);
@@ -271,7 +292,7 @@ ErrorCode RDFieldManager::TakeDatabaseParameters(std::span<const DBParameterInfo
   for (const DBParameterInfo& info : reported) {
     const RDFieldDefinition* known = nthWhere<RDPromptingVarFieldDefinition>(0, [&](auto& parameter) {
       return parameter.settings().parameterType == info.kind &&
-             sameFieldName(parameter.GetDatabaseParameterName(), info.name);
+             parameter.GetDatabaseParameterName() == info.name;
     });
     ranks.try_emplace(known ? known : &addDatabaseParameter(info), ranks.size() + 1);
   }
@@ -292,7 +313,21 @@ ErrorCode RDFieldManager::SyncDatabaseParameters(bool resolveLinks) {
 }
 
 ErrorCode RDFieldManager::FinishLoadingParameters() {
+  std::vector<std::string> stored;
+  ForEach<RDPromptingVarFieldDefinition>([&](RDPromptingVarFieldDefinition& parameter) {
+    if (parameter.IsFromDatabase()) stored.push_back(parameter.GetDatabaseParameterName());
+    return true;
+  });
   if (auto e = SyncDatabaseParameterFields()) return e;
+  // Older reports were stored with one field for "Buyer" and "buyer". The value of the other stands with its
+  // procedure, and nobody is to be asked for it.
+  ForEach<RDPromptingVarFieldDefinition>([&](RDPromptingVarFieldDefinition& parameter) {
+    const std::string& name = parameter.GetDatabaseParameterName();
+    if (report_ && parameter.IsFromDatabase() && !std::ranges::count(stored, name) &&
+        std::ranges::any_of(stored, [&](const std::string& one) { return sameFieldName(one, name); }))
+      report_->GetDatabaseDefinition().SetState(DBChangeKind::FilledFromDirectory);
+    return true;
+  });
   ForEach<RDPromptingVarFieldDefinition>([&](RDPromptingVarFieldDefinition& parameter) {
     if (report_ && parameter.IsFromDatabase())
       report_->GetDatabaseDefinition().BindParameter(parameter.GetDatabaseParameterName(), parameter);

@@ -188,6 +188,8 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   void takeColumnChanges();
   void OnTableRenamed(std::string_view oldName, std::string_view newName) override;
   void dropDatabaseField(RDDatabaseFieldDefinition&);
+  const DBParameterInfo* findReported(const RDPromptingVarFieldDefinition&,
+                                      std::span<const DBParameterInfo>) const;
   void refreshDatabaseParameters(std::span<const DBParameterInfo>);
   RDFieldDefinition& addDatabaseParameter(const DBParameterInfo&);
 

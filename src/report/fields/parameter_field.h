@@ -80,6 +80,7 @@ class RDPromptingVarFieldDefinition : public RDFieldDefinition {
   bool IsAskedInGroup() const { return GetValueType() == FieldType::Boolean && settings_.placeInGroup; }
 
   void SetValueType(FieldType);  // A new type drops the default values and the linked field.
+  void SetDatabaseParameterName(std::string name) { settings_.creationName = std::move(name); }
   void SetPrompt(std::string prompt) { settings_.prompt = std::move(prompt); }
   void SetLimits(const ParameterLimits& limits) { settings_.limits = limits; }
   bool SetEditMask(std::string);  // Answers false unless the parameter is a string.

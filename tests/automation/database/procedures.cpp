@@ -191,6 +191,60 @@ TEST_CASE("Two procedures that share a name in two schemas each keep their own p
   CHECK(shop.rows({"pick.id"}) == TextRows{{"2 0.25"}});
 }
 
+TEST_CASE("Parameters whose names differ in letter case only each have a value of their own") {
+  const SampleDatabase server(BackEnd::Postgres, R"(
+    CREATE FUNCTION one("Buyer" integer) RETURNS TABLE(id text) LANGUAGE sql AS $$ SELECT 'one ' || $1 $$;
+    CREATE FUNCTION two(buyer integer) RETURNS TABLE(id text) LANGUAGE sql AS $$ SELECT 'two ' || $1 $$;
+    CREATE FUNCTION words("BUYER" text) RETURNS TABLE(id text) LANGUAGE sql AS $$ SELECT 'words ' || $1 $$;)");
+  const TestFolder folder;
+  const std::string path = folder / "orders.rpt";
+  const TestReport report;
+  const ClientTables shop(report.document());
+  for (const auto& [procedure, parameter] :
+       {std::pair("one", "Buyer"), {"two", "buyer"}, {"words", "BUYER"}}) {
+    const NamedClient infos = made(createParameterValueInfos);
+    give(infos, parameter, 1);
+    REQUIRE(shop.addProcedure(procedure, server, infos.get()) == S_OK);
+  }
+  CHECK(shop.rows({"one.id", "two.id", "words.id"}) == TextRows{{"one 1", "two 1", "words 1"}});
+  int32_t value = 2;
+  for (RDFieldDefinition* parameter : report.fields().GetFields(FieldKind::Parameter)) {
+    const bool isText = parameter->GetValueType() == FieldType::String;
+    REQUIRE(NamedClient(*parameter)
+                .call("SetCurrentValue", {isText ? Variant(std::to_string(value)) : Variant(value)}) == S_OK);
+    ++value;
+  }
+  const TextRows expected = {{"one 2", "two 3", "words 4"}};
+  CHECK(shop.rows({"one.id", "two.id", "words.id"}) == expected);
+  must(report.document().SaveToFile(path, true, FileFormat::Current));
+  const client::Report opened = client::Application::create().OpenReport(path);
+  CHECK(rowsOf(documentOf(opened.get()), {"one.id", "two.id", "words.id"}) == expected);
+}
+
+// Such a report has the other value with its procedure only.
+TEST_CASE("A report that was stored with one field for two letter cases goes on without a question") {
+  const SampleDatabase server(BackEnd::Postgres, R"(
+    CREATE FUNCTION one("Buyer" integer) RETURNS TABLE(id text) LANGUAGE sql AS $$ SELECT 'one ' || $1 $$;
+    CREATE FUNCTION two(buyer integer) RETURNS TABLE(id text) LANGUAGE sql AS $$ SELECT 'two ' || $1 $$;)");
+  const TestFolder folder;
+  const std::string path = folder / "orders.rpt";
+  const TestReport report;
+  const ClientTables shop(report.document());
+  const NamedClient first = made(createParameterValueInfos), second = made(createParameterValueInfos);
+  give(first, "Buyer", 4);
+  REQUIRE(shop.addProcedure("one", server, first.get()) == S_OK);
+  give(second, "buyer", 5);
+  REQUIRE(shop.addProcedure("two", server, second.get()) == S_OK);
+  const std::vector<RDFieldDefinition*> parameters = report.fields().GetFields(FieldKind::Parameter);
+  REQUIRE(parameters.size() == 2);
+  parameters[1]->NotifyDependents(HintDeleted);
+  report.fields().RemoveField(*parameters[1]);
+  must(report.document().SaveToFile(path, true, FileFormat::Current));
+  const client::Report opened = client::Application::create().OpenReport(path);
+  CHECK(rowsOf(documentOf(opened.get()), {"one.id", "two.id"}) == TextRows{{"one 4", "two 5"}});
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("A value that a program gives counts before and after it verifies a changed procedure") {
   struct Procedure {
     std::string head, result;
@@ -198,6 +252,7 @@ TEST_CASE("A value that a program gives counts before and after it verifies a ch
   const Procedure cases[] = {
       {"one(buyer integer) RETURNS TABLE(id text, note text)", "$1, 'new'"},
       {"one(buyer numeric) RETURNS TABLE(id text)", "$1"},
+      {"one(\"Buyer\" integer) RETURNS TABLE(id text)", "$1"},
   };
   const auto statementFor = [](const Procedure& procedure) {
     return "CREATE FUNCTION " + procedure.head + " LANGUAGE sql AS $$ SELECT 'one ' || " + procedure.result +
