@@ -1,5 +1,7 @@
 #include "support/olap_grid.h"
 
+#include "charts/commands/chart_commands.h"
+#include "charts/data/olap_value_grid.h"
 #include "olap/cubes/slice_condition.h"
 #include "olap/grid/olap_grid_definition.h"
 #include "olap/grid/section_heading.h"
@@ -7,6 +9,7 @@
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
+#include "report/objects/object_format.h"
 #include "support/orders_report.h"
 
 namespace vr {
@@ -24,6 +27,24 @@ void showInHeading(RDOlapGridObject& grid, const std::vector<std::string>& dimen
     settings.dimensions.emplace_back(
         nullptr, FindSlice(grid.GetDefinition().GetSlices(), dimension)->GetDimensionField());
   checkOrders(grid.SetHeadingSettings(settings));
+}
+
+void hideBehindChart(RDOlapGridObject& grid) {
+  RDSection& section = *grid.GetSection();
+  RDReportDefinition& report = *section.GetReportDefinition();
+  auto data = std::make_unique<RDOlapValueGridDefinition>(report, grid, GridLayout::Rows, false,
+                                                          RDOlapValueGridDefinition::Levels{});
+  checkOrders(data->BuildDimensionConditions());
+  const auto style = makeRef<RDChartStyle>(report);
+  style->settings.types = {ChartType::Bar, ChartSubtype::Bars};
+  style->LoadTemplateForType();
+  style->ApplyToGraph();
+  style->ApplyDataLayout(*data);
+  checkOrders(report.GetDocument()->SubmitCommand(std::make_unique<InsertChartCommand>(
+      *report.GetDocument(), std::move(data), style, section, Rect{0, 0, 5000, 3000})));
+  RDReportObjectFormat format(*grid.GetObjectFormat());
+  format.edit().shown = false;
+  checkOrders(grid.SetObjectFormat(format));
 }
 
 RDOlapGridObject& addOlapGrid(RDSection& section, const Star& star, const OlapGridShape& shape, Point at) {

@@ -30,6 +30,8 @@ struct OlapGridShape {
 RDOlapCubeInfo starCube(const Star&);
 RDOlapGridObject& addOlapGrid(RDSection&, const RDOlapCubeInfo&, const OlapGridShape&, Point at = {});
 RDOlapGridObject& addOlapGrid(RDSection&, const Star&, const OlapGridShape&, Point at = {});
+// Puts a chart of the grid's numbers at the beginning of its section, and shows the grid itself no more.
+void hideBehindChart(RDOlapGridObject&);
 // Shows these sliced dimensions in the grid's heading.
 void showInHeading(RDOlapGridObject&, const std::vector<std::string>& dimensions, OLAPItemEntry::Placement);
 

@@ -41,6 +41,13 @@ void give(const NamedClient& infos, const char* name, const Variant& given, cons
   REQUIRE(infos.call("Add", {info.get()}) == S_OK);
 }
 
+void addWithValues(const ClientTables& tables, const SampleDatabase& server, const char* procedure,
+                   const std::vector<std::pair<const char*, Variant>>& values) {
+  const NamedClient infos = made(createParameterValueInfos);
+  for (const auto& [name, value] : values) give(infos, name, value);
+  REQUIRE(tables.addProcedure(procedure, server, infos.get()) == S_OK);
+}
+
 }  // namespace
 
 TEST_CASE("A stored procedure runs with the values that its client has put together") {
@@ -86,13 +93,9 @@ TEST_CASE("A value for a further procedure takes the place of that from an earli
                                                   "$$ SELECT * FROM orders WHERE customer = $1 $$;"));
   const TestReport report;
   const ClientTables shop(report.document());
-  const NamedClient first = made(createParameterValueInfos), second = made(createParameterValueInfos);
-  give(first, "lowest", 0);
-  give(first, "buyer", 2);
-  REQUIRE(shop.addProcedure("above", server, first.get()) == S_OK);
+  addWithValues(shop, server, "above", {{"lowest", 0}, {"buyer", 2}});
   CHECK(shop.rows({"above.id"}) == TextRows{{"10"}, {"12"}});
-  give(second, "buyer", 1);
-  REQUIRE(shop.addProcedure("of_buyer", server, second.get()) == S_OK);
+  addWithValues(shop, server, "of_buyer", {{"buyer", 1}});
   CHECK(shop.rows({"of_buyer.id"}) == TextRows{{"11"}});
 }
 
@@ -173,14 +176,8 @@ TEST_CASE("Two procedures that share a name in two schemas each keep their own p
       $$ SELECT concat($1, ' ', $2, ' ', $3) $$;)");
   const TestReport report;
   const ClientTables shop(report.document());
-  const NamedClient first = made(createParameterValueInfos), second = made(createParameterValueInfos);
-  give(first, "buyer", 3);
-  give(first, "low", 0.5);
-  REQUIRE(shop.addProcedure("public.pick", server, first.get()) == S_OK);
-  give(second, "day", "Monday");
-  give(second, "buyer", 2);
-  give(second, "low", "least");
-  REQUIRE(shop.addProcedure("old.pick", server, second.get()) == S_OK);
+  addWithValues(shop, server, "public.pick", {{"buyer", 3}, {"low", 0.5}});
+  addWithValues(shop, server, "old.pick", {{"day", "Monday"}, {"buyer", 2}, {"low", "least"}});
   CHECK(shop.rows({"pick.id", "pick_1.id"}) == TextRows{{"2 0.5", "Monday 2 least"}});
 
   RDFieldDefinition* low = nullptr;  // that of the first: the report has one field for the name
@@ -200,12 +197,8 @@ TEST_CASE("Parameters whose names differ in letter case only each have a value o
   const std::string path = folder / "orders.rpt";
   const TestReport report;
   const ClientTables shop(report.document());
-  for (const auto& [procedure, parameter] :
-       {std::pair("one", "Buyer"), {"two", "buyer"}, {"words", "BUYER"}}) {
-    const NamedClient infos = made(createParameterValueInfos);
-    give(infos, parameter, 1);
-    REQUIRE(shop.addProcedure(procedure, server, infos.get()) == S_OK);
-  }
+  for (const auto& [procedure, parameter] : {std::pair("one", "Buyer"), {"two", "buyer"}, {"words", "BUYER"}})
+    addWithValues(shop, server, procedure, {{parameter, 1}});
   CHECK(shop.rows({"one.id", "two.id", "words.id"}) == TextRows{{"one 1", "two 1", "words 1"}});
   int32_t value = 2;
   for (RDFieldDefinition* parameter : report.fields().GetFields(FieldKind::Parameter)) {
@@ -230,11 +223,8 @@ TEST_CASE("A report that was stored with one field for two letter cases goes on 
   const std::string path = folder / "orders.rpt";
   const TestReport report;
   const ClientTables shop(report.document());
-  const NamedClient first = made(createParameterValueInfos), second = made(createParameterValueInfos);
-  give(first, "Buyer", 4);
-  REQUIRE(shop.addProcedure("one", server, first.get()) == S_OK);
-  give(second, "buyer", 5);
-  REQUIRE(shop.addProcedure("two", server, second.get()) == S_OK);
+  addWithValues(shop, server, "one", {{"Buyer", 4}});
+  addWithValues(shop, server, "two", {{"buyer", 5}});
   const std::vector<RDFieldDefinition*> parameters = report.fields().GetFields(FieldKind::Parameter);
   REQUIRE(parameters.size() == 2);
   parameters[1]->NotifyDependents(HintDeleted);
@@ -266,9 +256,7 @@ TEST_CASE("A value that a program gives counts before and after it verifies a ch
                                   statementFor({"one(buyer integer) RETURNS TABLE(id text)", "$1"}));
       const TestReport report;
       const ClientTables shop(report.document());
-      const NamedClient infos = made(createParameterValueInfos);
-      give(infos, "buyer", 1);
-      REQUIRE(shop.addProcedure("one", server, infos.get()) == S_OK);
+      addWithValues(shop, server, "one", {{"buyer", 1}});
       CHECK(shop.rows({"one.id"}) == TextRows{{"one 1"}});
       server.execute("DROP FUNCTION one;" + statementFor(changed));
       const auto verify = [&] {
@@ -325,10 +313,7 @@ TEST_CASE("A run asks only for the values of the procedure that came without any
                                                   "$$ SELECT * FROM orders WHERE id = $1 $$;"));
   const TestReport report;
   const ClientTables shop(report.document());
-  const NamedClient infos = made(createParameterValueInfos);
-  give(infos, "lowest", 0);
-  give(infos, "buyer", 2);
-  REQUIRE(shop.addProcedure("above", server, infos.get()) == S_OK);
+  addWithValues(shop, server, "above", {{"lowest", 0}, {"buyer", 2}});
   for (int times = 0; times < 2; ++times) {  // when the next one is added, and for the first run
     using enum enterValuesDialog::Id;
     DialogScript(kTemplate).check(kIsNull, false).setText(kDiscrete, "12").press(IDOK).queue();

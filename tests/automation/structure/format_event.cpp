@@ -69,9 +69,7 @@ TEST_CASE("What a handler changes holds for one printing of the section, and lea
 TEST_CASE("A page footer that is made again, as a text has grown too far, tells its handlers once") {
   Book book;
   book.paper.cy = 7 * Book::kLine;
-  RDSection &first = book.pageFooter(), &second = book.addSection(first);
-  Book::letGrow(book.show(first, "'1' + Chr(10) + '2' + Chr(10) + '3' + Chr(10) + '4'"), false);
-  book.show(second, "'$'");
+  const auto [first, second] = book.fillPageFooter();
   const Section footer = handleOf<Section>(first), below = handleOf<Section>(second);
   int told = 0, toldBelow = 0;
   const auto listening = footer.onFormat([&](const client::Object&) {

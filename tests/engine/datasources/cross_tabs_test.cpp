@@ -40,6 +40,14 @@ std::string gridsOf(KeptReport& report, DataSourceUse& source) {
   return gridsOf(report, *source);
 }
 
+void checkSavedForms(KeptReport& report, const std::string& grids) {
+  report.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
+    CAPTURE(form);
+    DataSourceUse saved;
+    CHECK(gridsOf(opened, saved) == grids);
+  });
+}
+
 }  // namespace
 
 TEST_CASE("Cross-tabs of a report that is saved with its data need no database") {
@@ -49,11 +57,7 @@ TEST_CASE("Cross-tabs of a report that is saved with its data need no database")
   const std::string grids = gridsOf(report, source);
   CHECK(grids.starts_with("A B C D E Total, p 2100 900 1700 500 1300 6500, "));
   CHECK(grids.ends_with("E Total, p 1300 1300, q null null, r 300 300, s 1800 1800, Total 3400 3400\n"));
-  report.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
-    CAPTURE(form);
-    DataSourceUse saved;
-    CHECK(gridsOf(opened, saved) == grids);
-  });
+  checkSavedForms(report, grids);
 }
 
 TEST_CASE("Saved cross-tabs keep their groups, in whatever order and under whatever names") {
@@ -96,11 +100,7 @@ TEST_CASE("Saved cross-tabs keep their groups, in whatever order and under whate
   DataSourceUse source;
   const std::string grids = gridsOf(report, source);
   CHECK(grids.find("\nTotal, First 4600, A 5400, C 3800, D 3500, E 3400, Total 20700\n") != grids.npos);
-  report.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
-    CAPTURE(form);
-    DataSourceUse saved;
-    CHECK(gridsOf(opened, saved) == grids);
-  });
+  checkSavedForms(report, grids);
 }
 
 TEST_CASE("Saved values belong to the cross-tab that shows them, in whatever order these were inserted") {
@@ -145,11 +145,7 @@ TEST_CASE("A cross-tab is ranked anew when another summary comes to the place of
     report.document().SetModified(true);
     const std::string byMinimum = "Total, C 200, E 300, Total 200\n";
     if (!savedUnseen) CHECK(gridsOf(report, source) == byMinimum);
-    report.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
-      CAPTURE(form);
-      DataSourceUse saved;
-      CHECK(gridsOf(opened, saved) == byMinimum);
-    });
+    checkSavedForms(report, byMinimum);
   }
 }
 
@@ -208,11 +204,7 @@ TEST_CASE("Groups in original order stay so when a sorted report is totalled aga
   report.showTotal(1);
   report.document().SetModified(true);
   CHECK(gridsOf(report, source) == grid);
-  report.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
-    CAPTURE(form);
-    DataSourceUse saved;
-    CHECK(gridsOf(opened, saved) == grid);
-  });
+  checkSavedForms(report, grid);
 }
 
 TEST_CASE("A cross-tab spells its groups as they were read first, however the records are sorted") {

@@ -94,6 +94,13 @@ class Book {
     format.edit().keepTogether = keepTogether;
     must(object.SetObjectFormat(format));
   }
+  // A text of four lines that may grow, and below it a section with "$".
+  std::pair<RDSection&, RDSection&> fillPageFooter() {
+    RDSection &first = pageFooter(), &second = addSection(first);
+    letGrow(show(first, "'1' + Chr(10) + '2' + Chr(10) + '3' + Chr(10) + '4'"), false);
+    show(second, "'$'");
+    return {first, second};
+  }
   void inColumns(ReportKind kind, bool down, int32_t height = 0) {
     report.definition().settings.kind = kind;
     report.definition().settings.layout = {

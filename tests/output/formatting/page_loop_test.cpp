@@ -132,9 +132,7 @@ TEST_CASE("A total is complete wherever it is shown") {
 TEST_CASE("A text that grows in a page footer leaves their room to the sections below it") {
   Book book;
   book.paper.cy = 7 * Book::kLine;
-  RDSection &first = book.pageFooter(), &second = book.addSection(first);
-  Book::letGrow(book.show(first, "'1' + Chr(10) + '2' + Chr(10) + '3' + Chr(10) + '4'"), false);
-  book.show(second, "'$'");
+  const auto [first, second] = book.fillPageFooter();
   book.when(second, SectionOption::Suppress, "PageNumber = 2");
   // "&" is the last byte of "…", in which a cut text ends.
   CHECK(book.read() == "A a1 a2 a3 /A 1& $ | B b1 b2 b3 b4 1 2& | /B C c1 /C 1& $");

@@ -67,23 +67,8 @@ void addGridInSubreport(CountryReport& report) {
 }
 
 void hideGridBehindChart(CountryReport& report) {
-  RDReportDefinition& definition = report.definition();
-  RDSection& header = *definition.GetSection(AreaKind::Report);
-  RDOlapGridObject& grid =
-      addOlapGrid(header, report.star, {.rows = {{"Region", 2, 2}}, .columns = {{"Date", 2, 2}}});
-  auto data = std::make_unique<RDOlapValueGridDefinition>(definition, grid, GridLayout::Rows, false,
-                                                          RDOlapValueGridDefinition::Levels{});
-  must(data->BuildDimensionConditions());
-  const auto style = makeRef<RDChartStyle>(definition);
-  style->settings.types = {ChartType::Bar, ChartSubtype::Bars};
-  style->LoadTemplateForType();
-  style->ApplyToGraph();
-  style->ApplyDataLayout(*data);
-  must(report.document().SubmitCommand(std::make_unique<InsertChartCommand>(
-      report.document(), std::move(data), style, header, Rect{0, 0, 5000, 3000})));
-  RDReportObjectFormat format(*grid.GetObjectFormat());
-  format.edit().shown = false;
-  must(grid.SetObjectFormat(format));
+  hideBehindChart(addOlapGrid(*report.definition().GetSection(AreaKind::Report), report.star,
+                              {.rows = {{"Region", 2, 2}}, .columns = {{"Date", 2, 2}}}));
 }
 
 }  // namespace

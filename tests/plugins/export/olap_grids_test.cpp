@@ -1,8 +1,6 @@
 // OLAP grids as tables, in the formats that take records.
 #include <regex>
 
-#include "charts/commands/chart_commands.h"
-#include "charts/data/olap_value_grid.h"
 #include "dialogs/sql-log-on.h"
 #include "library_export.h"
 #include "model/IReport.h"
@@ -10,7 +8,6 @@
 #include "output/print/view_context.h"
 #include "platform/window/script.h"
 #include "plugins/database/common/sql/log_on_dialog.h"
-#include "report/objects/object_format.h"
 #include "report/objects/subreport_object.h"
 #include "sheet_cells.h"
 #include "support/kept_report.h"
@@ -132,24 +129,6 @@ TEST_CASE("The members of its slices stand above the table, as they do on pages"
 }
 
 namespace {
-
-void hideBehindChart(RDOlapGridObject& grid) {
-  RDSection& section = *grid.GetSection();
-  RDReportDefinition& report = *section.GetReportDefinition();
-  auto data = std::make_unique<RDOlapValueGridDefinition>(report, grid, GridLayout::Rows, false,
-                                                          RDOlapValueGridDefinition::Levels{});
-  must(data->BuildDimensionConditions());
-  const auto style = makeRef<RDChartStyle>(report);
-  style->settings.types = {ChartType::Bar, ChartSubtype::Bars};
-  style->LoadTemplateForType();
-  style->ApplyToGraph();
-  style->ApplyDataLayout(*data);
-  must(report.GetDocument()->SubmitCommand(std::make_unique<InsertChartCommand>(
-      *report.GetDocument(), std::move(data), style, section, Rect{0, 0, 5000, 3000})));
-  RDReportObjectFormat format(*grid.GetObjectFormat());
-  format.edit().shown = false;
-  must(grid.SetObjectFormat(format));
-}
 
 // Three records with a grid each, just opened. The database of their cube has gone.
 struct CubeAway {

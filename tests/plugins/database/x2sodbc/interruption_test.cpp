@@ -57,17 +57,21 @@ class Tunnel {
   std::thread thread_;
 };
 
+sql::DataSource sourceOf(const PostgresDatabase& database, int port = postgresPort()) {
+  return {.driver = sql::kPostgresDriver,
+          .database = database.name(),
+          .server = kPostgresHost,
+          .port = std::to_string(port),
+          .user = kPostgresUser,
+          .password = kPostgresPassword};
+}
+
 }  // namespace
 
 TEST_CASE("a cancel ends soon, even if the server has fallen silent") {
   const PostgresDatabase database;
   Tunnel tunnel;
-  const auto connection = sql::openPostgres({.driver = sql::kPostgresDriver,
-                                             .database = database.name(),
-                                             .server = kPostgresHost,
-                                             .port = std::to_string(tunnel.port),
-                                             .user = kPostgresUser,
-                                             .password = kPostgresPassword});
+  const auto connection = sql::openPostgres(sourceOf(database, tunnel.port));
   const auto stop = [&] {
     return tunnel.isSilent = true;
   };
@@ -82,12 +86,7 @@ TEST_CASE("who asks for a slow row can leave the query, and the server ends it w
   database.execute(
       "CREATE VIEW slowly AS SELECT i FROM generate_series(1, 600) i WHERE pg_sleep(0.1 + 0 * i) IS NOT "
       "NULL");
-  const sql::DataSource source{.driver = sql::kPostgresDriver,
-                               .database = database.name(),
-                               .server = kPostgresHost,
-                               .port = std::to_string(postgresPort()),
-                               .user = kPostgresUser,
-                               .password = kPostgresPassword};
+  const sql::DataSource source = sourceOf(database);
   for (const bool isReduced : {false, true}) {
     const auto connection = sql::openPostgres(source);
     connection->begin(sql::Access::ReadOnly);
@@ -109,12 +108,7 @@ TEST_CASE("who asks for a slow row can leave the query, and the server ends it w
 TEST_CASE("a read fails that keeps itself waiting by another one of the program, and others wait on") {
   const PostgresDatabase database;
   database.execute("CREATE TABLE t AS SELECT generate_series(1, 5000) i; CREATE TABLE apart AS SELECT 1 i");
-  const sql::DataSource source{.driver = sql::kPostgresDriver,
-                               .database = database.name(),
-                               .server = kPostgresHost,
-                               .port = std::to_string(postgresPort()),
-                               .user = kPostgresUser,
-                               .password = kPostgresPassword};
+  const sql::DataSource source = sourceOf(database);
   struct Impatience {
     Impatience() { sql::longestRest = std::chrono::milliseconds(300); }
     ~Impatience() { sql::longestRest = before; }

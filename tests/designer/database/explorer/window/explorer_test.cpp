@@ -46,6 +46,11 @@ struct WindowTest {
     addSource("Shop", shop.server());
     addSource("Closed", "/none/at/all.db");
   }
+  // Puts the shop's database among the files that the explorer lists.
+  void listGoods(const TestFolder& folder) const {
+    std::filesystem::copy_file(shop.server(), folder / "goods.db");
+    SetReportDirectory(folder / "any.rpt");
+  }
   ~WindowTest() {
     CHECK(DialogScript::failures() == "");
     ReleaseDataExplorerSession();
@@ -374,8 +379,7 @@ TEST_CASE_FIXTURE(WindowTest, "A table file is found in the data folder and adde
 TEST_CASE_FIXTURE(WindowTest, "A database file is still listed after logging off") {
   using enum dataExplorer::Id;
   const TestFolder folder;
-  std::filesystem::copy_file(shop.server(), folder / "goods.db");
-  SetReportDirectory(folder / "any.rpt");
+  listGoods(folder);
   DialogScript(kTemplate)
       .expand(kTree, "Database Files")
       .expand(kTree, "goods.db")
@@ -392,8 +396,7 @@ TEST_CASE_FIXTURE(WindowTest, "A database file is still listed after logging off
 TEST_CASE_FIXTURE(WindowTest, "A listed file that has gone gives way to the one that the user finds") {
   using enum dataExplorer::Id;
   const TestFolder folder;
-  std::filesystem::copy_file(shop.server(), folder / "goods.db");
-  SetReportDirectory(folder / "any.rpt");
+  listGoods(folder);
   DialogScript(kTemplate)
       .expand(kTree, "Database Files")
       .step("rename",
