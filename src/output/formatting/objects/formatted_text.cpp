@@ -20,29 +20,27 @@ namespace {
 
 constexpr uint16_t kLinesTag = 49, kPlainTag = 51, kLinesInCellTag = 59, kPlainInCellTag = 61;
 
+}  // namespace
+
 // A text without fields is the same for all records, unless a format event gives some of them another one. So
-// it is a duplicate for all but the first record of a page.
-template <class Formatted>
-ErrorCode create(RDTextObject& object, std::unique_ptr<PFFormattedObject>& result,
-                 const DSRecordReader& reader) {
-  auto formatted = std::make_unique<Formatted>(object);
-  if (object.GetSuppressIfDuplicated() && !reader.firstOnPage && !object.MayDifferFromLast())
-    formatted->Suppress();
+// it is a duplicate for all but the first record of a page. Those of a grid name its rows, columns and members,
+// and always stand there.
+ErrorCode RDTextObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject>& result,
+                                              DSRecordReader& reader) {
+  if (IsInGridSectionHeading()) {
+    result = std::make_unique<PFFormattedResolvedTextObject>(*this);
+    return 0;
+  }
+  auto formatted = std::make_unique<PFFormattedTextObject>(*this);
+  if (GetSuppressIfDuplicated() && !reader.firstOnPage && !MayDifferFromLast()) formatted->Suppress();
   result = std::move(formatted);
   return 0;
 }
 
-}  // namespace
-
-ErrorCode RDTextObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject>& result,
-                                              DSRecordReader& reader) {
-  return IsInGridSectionHeading() ? create<PFFormattedResolvedTextObject>(*this, result, reader)
-                                  : create<PFFormattedTextObject>(*this, result, reader);
-}
-
 ErrorCode RDTextObjectInCrossTab::CreateFormattedObject(std::unique_ptr<PFFormattedObject>& result,
-                                                        DSRecordReader& reader) {
-  return create<PFFormattedTextObjectInCrossTab>(*this, result, reader);
+                                                        DSRecordReader&) {
+  result = std::make_unique<PFFormattedTextObjectInCrossTab>(*this);
+  return 0;
 }
 
 PFFormattedTextObject::PFFormattedTextObject(RDTextObject& object, PFFormattedSection* section)

@@ -368,6 +368,20 @@ TEST_CASE("each group has a cross-tab of its own, and pages know their count") {
       "/C 1 1 Total c1 Total p4/4");
 }
 
+TEST_CASE("the title of a total is no duplicate of that in the cross-tab above it") {
+  const auto pagesWhere = [](bool suppressesDuplicates) {
+    Book book;
+    book.paper = {9000, 15000};
+    addCrossTab(book.footer(), {.rows = {"T.Item"}, .summaries = {"T.Amount"}}, {Book::kWidth, 0})
+        .GetDefinition()
+        .GetAt(Axis::Rows, 0)
+        ->GetTotal()
+        ->SetSuppressIfDuplicated(suppressesDuplicates);
+    return book.read();
+  };
+  CHECK(pagesWhere(true) == pagesWhere(false));
+}
+
 TEST_CASE("a row that is higher than a page fails, and says why") {
   Book book;
   RDSection& footer = book.section(AreaKind::Report, false);
