@@ -119,18 +119,16 @@ class SheetReport : public RecordJob {
     };
     return std::ranges::any_of(row.parts, findsValues) &&
            std::any_of(std::ranges::find(area.sections, &section) + 1, area.sections.end(),
-                       [&](const ExportSectionInfo* next) { return followsFormulas(*next); });
+                       [](const ExportSectionInfo* next) { return followsFormulas(*next); });
   }
-  bool followsFormulas(const ExportSectionInfo& section) const {
-    const auto follows = [](const PlannedCell& cell) {
-      const ExportObjectFormat& format = *cell.object->format;
-      return cell.changesLook || mayChange(format) || format.hyperlink.formula || showsFormula(*cell.object);
+  // Hidden formulas count too: they may add up what the subreport has found out, or reset it for the next one.
+  static bool followsFormulas(const ExportSectionInfo& section) {
+    const auto follows = [](const ExportReportObjectInfo* object) {
+      return showsFormula(*object) || mayChange(*object->format) || object->format->hyperlink.formula ||
+             hasChangingLook(*object);
     };
-    if (!mayShow(*section.format)) return false;
     return mayChange(*section.format) || section.format->backColour.formula ||
-           std::ranges::any_of(plan_->rowsOf(section), [&](const PlannedRow& row) {
-             return std::ranges::any_of(row.cells, follows);
-           });
+           std::ranges::any_of(section.objects, follows);
   }
   void writeWaiting() {
     if (!waiting_.empty()) hasRow_ = false;

@@ -123,6 +123,29 @@ TEST_CASE("What a subreport finds out stands in the sections behind it, also in 
   }
 }
 
+TEST_CASE("What hidden formulas make of a subreport's values is the same in each kind of sheet") {
+  for (const bool hidesSection : {false, true})
+    for (const int32_t tabular : {0, 1}) {
+      CAPTURE(hidesSection);
+      CAPTURE(tabular);
+      WholeReport report;
+      RDSection& footer = *report.definition().GetAreaPairForLevel(0)->GetFooterArea().GetSections()[0];
+      linesOf(report, footer);
+      RDSection& behind = report.definition().InsertSection(report.details().CreateSection(3));
+      report.show(behind, report.addFormula("Add", "WhilePrintingRecords; Shared NumberVar lines; "
+                                                   "Global NumberVar all; all := all + lines"));
+      if (hidesSection) behind.GetDesignOptions().edit().suppress = true;
+      RDReportObject& adder = *behind.GetObjects()[0];
+      RDReportObjectFormat format = *adder.GetObjectFormat();
+      format.edit().shown = hidesSection;
+      must(adder.SetObjectFormat(format));
+      report.show(footer, report.addFormula("All", "WhilePrintingRecords; Global NumberVar all; all * 1000"));
+      ExportSheetOptions options{.tabular = tabular};
+      const std::string cells = cellsOf(LibraryExport("k7mxls").run(report.document(), 8, &options));
+      CHECK(countOf(cells, " 14000|") == 1);  // 2 + 3 + 4 + 5
+    }
+}
+
 TEST_CASE("A record has one row in a tabular sheet where nothing behind its subreport waits for that") {
   WholeReport report;
   linesOf(report, *report.definition().GetAreaPairForLevel(0)->GetFooterArea().GetSections()[0]);
