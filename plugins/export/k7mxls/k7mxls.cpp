@@ -121,7 +121,8 @@ class SheetReport : public RecordJob {
            std::any_of(std::ranges::find(area.sections, &section) + 1, area.sections.end(),
                        [](const ExportSectionInfo* next) { return followsFormulas(*next); });
   }
-  // Hidden formulas count too: they may add up what the subreport has found out, or reset it for the next one.
+  // Hidden formulas count too: they may add up what the subreport has found out, or reset it for the next
+  // one.
   static bool followsFormulas(const ExportSectionInfo& section) {
     const auto follows = [](const ExportReportObjectInfo* object) {
       return showsFormula(*object) || mayChange(*object->format) || object->format->hyperlink.formula ||

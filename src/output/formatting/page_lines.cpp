@@ -157,7 +157,7 @@ class CrossSectionBuilder {
     }
     if (!pageFooter) {
       previous_ = &section;
-      lowest_ = std::max(lowest_, section.GetRect().bottom);
+      if (!section.IsUnderlay()) lowest_ = std::max(lowest_, section.GetRect().bottom);
     }
     if (section.IsBody() && !isReportHeader(section)) bodyHasBegun_ = true;
   }
@@ -226,7 +226,7 @@ class CrossSectionBuilder {
   const RDFormattedReport& report_;
   std::vector<Span> spans_;                       // in drawing order
   const PFFormattedSection* previous_ = nullptr;  // never a page footer
-  int32_t lowest_ = 0;                            // the end of all sections so far, but for page footers
+  int32_t lowest_ = 0;  // the end of all sections so far, but for page footers and underlays
   bool bodyHasBegun_ = false;
 };
 

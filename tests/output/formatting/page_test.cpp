@@ -138,6 +138,16 @@ TEST_CASE("Lines and boxes across sections, columns and pages") {
          b.paper.cy = 8 * kLine;
        },
        "[0,3][3,6][6,8]"},
+      {"the same upon a high picture",
+       [](Drawn& b) {
+         b.box(b.header(), 0, b.footer(), kLine);
+         b.options(b.footer()).suppress = true;
+         b.inColumns(ReportKind::MultipleColumns, false);
+         b.pageHeader().SetHeight(7 * kLine);
+         b.options(b.pageHeader()).underlaySection = true;
+         b.paper.cy = 8 * kLine;
+       },
+       "[0,3][3,6][6,8]"},
       {"around all columns of each group, and over pages",
        [](Drawn& b) {
          b.box(b.header(), 0, b.footer(), kLine);

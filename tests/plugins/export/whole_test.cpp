@@ -132,8 +132,9 @@ TEST_CASE("What hidden formulas make of a subreport's values is the same in each
       RDSection& footer = *report.definition().GetAreaPairForLevel(0)->GetFooterArea().GetSections()[0];
       linesOf(report, footer);
       RDSection& behind = report.definition().InsertSection(report.details().CreateSection(3));
-      report.show(behind, report.addFormula("Add", "WhilePrintingRecords; Shared NumberVar lines; "
-                                                   "Global NumberVar all; all := all + lines"));
+      report.show(behind, report.addFormula("Add",
+                                            "WhilePrintingRecords; Shared NumberVar lines; "
+                                            "Global NumberVar all; all := all + lines"));
       if (hidesSection) behind.GetDesignOptions().edit().suppress = true;
       RDReportObject& adder = *behind.GetObjects()[0];
       RDReportObjectFormat format = *adder.GetObjectFormat();

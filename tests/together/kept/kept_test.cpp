@@ -262,8 +262,8 @@ class Series {
     hasProgramSelected_ = false;
     const bool shows = job->RenderEPF({}, kSelections[selection], 1, &bytes, kCaller) == S_OK;
     // The groups of a server have no records to choose from.
-    const bool choosesAmongKept = kept_ && !kept_->selection && hasAllThatItShows() &&
-                                  !(kept_->hidesDetails && kept_->serverGroups);
+    const bool choosesAmongKept =
+        kept_ && !kept_->selection && hasAllThatItShows() && !(kept_->hidesDetails && kept_->serverGroups);
     if (shows && !choosesAmongKept) hasViewerSelected_ = true;
     if (!shows && isAway_ && !(kept_ && kept_->selection == selection)) return followSelection();
     judge(shows ? "" : "no page", shows ? wordsOfStream(bytes) + " / " : "", false);

@@ -23,8 +23,8 @@ constexpr uint16_t kLinesTag = 49, kPlainTag = 51, kLinesInCellTag = 59, kPlainI
 }  // namespace
 
 // A text without fields is the same for all records, unless a format event gives some of them another one. So
-// it is a duplicate for all but the first record of a page. Those of a grid name its rows, columns and members,
-// and always stand there.
+// it is a duplicate for all but the first record of a page. Those of a grid name its rows, columns and
+// members, and always stand there.
 ErrorCode RDTextObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject>& result,
                                               DSRecordReader& reader) {
   if (IsInGridSectionHeading()) {
