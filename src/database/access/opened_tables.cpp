@@ -44,11 +44,26 @@ ErrorCode addDictionaryTable(DBConnectionRecord& connection, const DBLogOnInfo& 
   return addProposedTable(connection, std::move(table));
 }
 
-ErrorCode addDictionaryTables(DBConnectionRecord& connection, const DBLogOnInfo& dictionary) {
+ErrorCode keepOnlyNamed(std::vector<DictionaryFile>& files, std::string_view tableName) {
+  auto named = std::ranges::find_if(
+      files, [&](const DictionaryFile& file) { return file.table.name == tableName; });
+  if (named == files.end())
+    named = std::ranges::find_if(files, [&](const DictionaryFile& file) {
+      return DBProposeTableName(file.table.name, {}, file.path) == tableName;
+    });
+  if (named == files.end()) return QMSetError(error::databaseFileNotFound);
+  files = {*named};
+  return 0;
+}
+
+ErrorCode addDictionaryTables(DBConnectionRecord& connection, const DBLogOnInfo& dictionary,
+                              std::string_view tableName) {
   constexpr ErrorCode kWouldRepeat[] = {error::memoryFull, error::notImplemented, error::databaseDllError,
                                         error::notSupported};
   std::vector<DictionaryFile> files;
   if (auto e = DBFetchDictionaryInfo(dictionary, files)) return e;
+  if (!tableName.empty())
+    if (auto e = keepOnlyNamed(files, tableName)) return e;
   const size_t countBefore = connection.Tables().size();
   FirstFailure failure;
   for (const DictionaryFile& file : files) {
@@ -180,8 +195,9 @@ DBTableRecord DBTableRecordFrom(const DBLogOnInfo& opened, const DBOpenedTableIn
   return table;
 }
 
-ErrorCode DBAddChosenTables(DBConnectionRecord& connection, const DBLogOnInfo& opened) {
-  if (opened.kind == DBOpenedKind::Dictionary) return addDictionaryTables(connection, opened);
+ErrorCode DBAddChosenTables(DBConnectionRecord& connection, const DBLogOnInfo& opened,
+                            std::string_view tableName) {
+  if (opened.kind == DBOpenedKind::Dictionary) return addDictionaryTables(connection, opened, tableName);
   if (opened.kind == DBOpenedKind::Directory) return addDirectoryTables(connection, opened);
   DBOpenedTableInfo info;
   if (auto e = DBFetchOpenedInfo(connection, opened, info)) return e;

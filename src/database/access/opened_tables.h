@@ -57,8 +57,10 @@ DBTableRecord DBTableRecordFrom(const DBLogOnInfo&, const DBOpenedTableInfo&);
 // Adds the table that has been opened, or one for each file of a dictionary or entry of a directory, under
 // names that DBChooseTableName makes. A file that fails is passed over unless the failure would repeat
 // itself. When no table has been added, the answer is the failure or else error::dictionaryIntegrityError.
-// The new tables are the last of the report's. Also: DBDefOpenDirectoryEntries.
-ErrorCode DBAddChosenTables(DBConnectionRecord&, const DBLogOnInfo&);
+// The new tables are the last of the report's. Of a dictionary only the table of the given name is added, if
+// there is one: as the dictionary calls it, or as DBProposeTableName does. When it has none, the answer is
+// error::databaseFileNotFound. Also: DBDefOpenDirectoryEntries.
+ErrorCode DBAddChosenTables(DBConnectionRecord&, const DBLogOnInfo&, std::string_view tableName = {});
 // Adds the links that a directory knows from or to the tables that have just been added, of which the first
 // has the given place; the user may have changed the links of the others. A link on a field that its table
 // lacks ends the links of that entry, and the answer is error::notSupported.

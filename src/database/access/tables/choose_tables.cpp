@@ -48,7 +48,8 @@ ErrorCode addServerTable(DBConnectionRecord& connection, DBTableRecord table,
   return QMSetCurrentError(failure);
 }
 
-ErrorCode addOpenedTables(DBOpenedDatabase& database, const DBLogOnInfo& opened, const std::string& alias) {
+ErrorCode addOpenedTables(DBOpenedDatabase& database, const DBLogOnInfo& opened, const std::string& alias,
+                          const std::string& tableName = {}) {
   DBConnectionRecord& connection = database.Connection();
   connection.changeKind = DBChangeKind::FilledFromDirectory;
   if (opened.kind == DBOpenedKind::DataFile) {
@@ -58,7 +59,7 @@ ErrorCode addOpenedTables(DBOpenedDatabase& database, const DBLogOnInfo& opened,
     return addUnderAlias(connection, DBTableRecordFrom(opened, info), alias, made);
   }
   const size_t firstNewTable = connection.Tables().size();
-  if (auto e = DBAddChosenTables(connection, opened)) return e;
+  if (auto e = DBAddChosenTables(connection, opened, tableName)) return e;
   return DBAddDirectoryLinks(connection, opened, firstNewTable);
 }
 
@@ -122,7 +123,7 @@ ErrorCode DBChooseTableForAlias(DBOpenedDatabase& database, const DBFileTableReq
   }
   if (opened.kind == DBOpenedKind::Directory && !request.tableName.empty())
     return addDirectoryEntry(database, opened, request);
-  return addOpenedTables(database, opened, request.alias);
+  return addOpenedTables(database, opened, request.alias, request.tableName);
 }
 
 ErrorCode DBChooseTableEx(DBOpenedDatabase& database, const DBServerTableRequest& request) {

@@ -12,7 +12,7 @@ namespace vr {
 
 struct DBFileTableRequest {
   std::string path;       // A relative one counts from the report's folder. Without one the user chooses.
-  std::string tableName;  // Of a directory only this entry is taken.
+  std::string tableName;  // Of a directory or a dictionary only this table is taken.
   std::string alias;      // Used where there is just one table.
   DBOpenOptions options;
 };

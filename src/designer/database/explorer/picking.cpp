@@ -25,25 +25,8 @@ DataExplorerChoice choiceOf(const ExplorerNode& node) {
           .userName = node.GetPropertyText(ExplorerProperty::UserName)};
 }
 
-// A dictionary adds all its tables, of which only one was picked.
-void keepOnly(DBOpenedDatabase& database, size_t first, const std::string& tableName) {
-  const auto isPicked = [&](const std::unique_ptr<DBTableRecord>& table) {
-    return DBProposeTableName(table->physicalName, {}, table->fileName) == tableName;
-  };
-  const auto& tables = database.Connection().Tables();
-  if (std::none_of(tables.begin() + ptrdiff_t(first), tables.end(), isPicked)) return;
-  for (size_t place = tables.size(); place-- > first;)
-    if (!isPicked(tables[place]))
-      // The name is copied, since it goes with the table.
-      static_cast<void>(DBDefRemoveTable(database, std::string(tables[place]->name)));
-}
-
 ErrorCode addFileTable(DBOpenedDatabase& database, const DataExplorerChoice& choice) {
-  const size_t before = database.Connection().Tables().size();
-  if (auto e = DBChooseTableForAlias(database, {.path = choice.directory, .tableName = choice.tableName}))
-    return e;
-  if (database.Connection().Tables().size() > before + 1) keepOnly(database, before, choice.tableName);
-  return 0;
+  return DBChooseTableForAlias(database, {.path = choice.directory, .tableName = choice.tableName});
 }
 
 ErrorCode addServerTable(DBOpenedDatabase& database, const DataExplorerChoice& choice) {

@@ -49,7 +49,7 @@ ErrorCode moveToFile(DBTableRecord& copy, const DataExplorerChoice& choice) {
   if (auto e = DBOpenDatabasePath(choice.directory, {.driverName = choice.driverName}, opened)) return e;
   const AskedAliases unasked(false);
   DBConnectionRecord report;
-  if (auto e = DBAddChosenTables(report, opened)) return e;
+  if (auto e = DBAddChosenTables(report, opened, choice.tableName)) return e;
 
   const auto& tables = report.Tables();
   const auto chosen = std::ranges::find_if(tables, [&](const auto& table) {

@@ -435,6 +435,26 @@ TEST_CASE_FIXTURE(ExploredShop, "Database files, found in the data folder or by 
   GetDatabaseOptions().DataDirectory.clear();
 }
 
+TEST_CASE_FIXTURE(ExploredShop, "Of a catalogue's tables only the picked one is added, and only it gets an alias") {
+  TestFolder folder;
+  for (const char* name : {"orders", "items"})
+    writeXBaseTable(folder / name + ".dbf", {"ID N(4,0)", {"1"}});
+  writeFile(folder / "all.ddf", "[xBase tables]\nOrders = orders.dbf\nNo.1 = items.dbf\n");
+  GetDatabaseOptions().DataDirectory = folder.path;
+  DataExplorerScope explorer({.database = &database});
+  CHECK(opened(*explorer, "Database Files/all.ddf") == "No_1, Orders");
+  ExplorerNode* const orders[] = {&node(*explorer, "Database Files/all.ddf/Orders")};
+  ExplorerNode* const items[] = {&node(*explorer, "Database Files/all.ddf/No_1")};
+  CHECK(!explorer->AddNodes(orders));
+  DialogScript(aliasNameDialog::kTemplate).press(IDCANCEL).queue();
+  CHECK(explorer->AddNodes(orders) == error::userCancelled);
+  CHECK(aliases() == "Orders ");
+  CHECK(!explorer->AddNodes(items));
+  CHECK(aliases() == "Orders No_1 ");
+  CHECK(DialogScript::failures() == "");
+  GetDatabaseOptions().DataDirectory.clear();
+}
+
 TEST_CASE_FIXTURE(ExploredShop, "A dictionary is added as a whole, and only one") {
   ShopDictionary dictionary;
   dictionary.write();

@@ -141,6 +141,14 @@ TEST_CASE_FIXTURE(MovedFiles, "The tables of a catalogue are found in another") 
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE_FIXTURE(MovedFiles, "No other table takes the place of one that the new catalogue lacks") {
+  must(DBChooseTableForAlias(tables.database, {.path = folder / "old/all.ddf"}));
+  writeFile(folder / "new/few.ddf", "[xBase tables]\nOrders = orders.dbf\n");
+  CHECK(move({.tableName = "Orders", .directory = folder / "new/few.ddf"}, 0) ==
+        "/new/orders.dbf /old/more/items.dbf ");
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE_FIXTURE(MovedFiles, "A file's table can move to a server, and back") {
   const SampleDatabase server(BackEnd::Sqlite, "CREATE TABLE orders(id int); INSERT INTO orders VALUES (7)");
   tables.addFile("orders", folder / "old/orders.dbf");
