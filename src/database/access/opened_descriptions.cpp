@@ -63,14 +63,23 @@ ErrorCode describeServerFields(DBConnectionRecord& connection, const DBLogOnInfo
   return settleParameters(connection, opened, info, options);
 }
 
+ErrorCode fetchDictionary(const DBLogOnInfo& dictionary, bool namesOnly, std::vector<DictionaryFile>& files) {
+  if (dictionary.kind != DBOpenedKind::Dictionary) return QMSetError(error::notSupported);
+  const CWaitCursor waiting;
+  if (auto e = dictionary.dictionaryDriver->FetchDictionaryInfo(dictionary.handle, files, namesOnly))
+    return e;
+  if (!files.empty()) return 0;
+  return QMSetError(error::fileIntegrityError, DBFailAndShow(error::noFilesInDictionary, dictionary.path));
+}
+
 }  // namespace
 
 ErrorCode DBFetchDictionaryInfo(const DBLogOnInfo& dictionary, std::vector<DictionaryFile>& files) {
-  if (dictionary.kind != DBOpenedKind::Dictionary) return QMSetError(error::notSupported);
-  const CWaitCursor waiting;
-  if (auto e = dictionary.dictionaryDriver->FetchDictionaryInfo(dictionary.handle, files)) return e;
-  if (!files.empty()) return 0;
-  return QMSetError(error::fileIntegrityError, DBFailAndShow(error::noFilesInDictionary, dictionary.path));
+  return fetchDictionary(dictionary, /*namesOnly=*/false, files);
+}
+
+ErrorCode DBFetchDictionaryNames(const DBLogOnInfo& dictionary, std::vector<DictionaryFile>& files) {
+  return fetchDictionary(dictionary, /*namesOnly=*/true, files);
 }
 
 ErrorCode DBFetchDataFileInfo(const DBLogOnInfo& file, DBOpenedTableInfo& info,

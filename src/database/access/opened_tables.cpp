@@ -44,26 +44,32 @@ ErrorCode addDictionaryTable(DBConnectionRecord& connection, const DBLogOnInfo& 
   return addProposedTable(connection, std::move(table));
 }
 
-ErrorCode keepOnlyNamed(std::vector<DictionaryFile>& files, std::string_view tableName) {
-  auto named = std::ranges::find_if(
-      files, [&](const DictionaryFile& file) { return file.table.name == tableName; });
+ErrorCode fetchNamedFile(const DBLogOnInfo& dictionary, std::string_view tableName, DictionaryFile& file) {
+  std::vector<DictionaryFile> files;
+  if (auto e = DBFetchDictionaryNames(dictionary, files)) return e;
+  auto named =
+      std::ranges::find_if(files, [&](const DictionaryFile& one) { return one.table.name == tableName; });
   if (named == files.end())
-    named = std::ranges::find_if(files, [&](const DictionaryFile& file) {
-      return DBProposeTableName(file.table.name, {}, file.path) == tableName;
+    named = std::ranges::find_if(files, [&](const DictionaryFile& one) {
+      return DBProposeTableName(one.table.name, {}, one.path) == tableName;
     });
   if (named == files.end()) return QMSetError(error::databaseFileNotFound);
-  files = {*named};
-  return 0;
+  file = *named;
+  if (!file.table.fields.empty()) return 0;
+  const DictionaryLogOn logOn = {dictionary.path, dictionary.location.connectText, dictionary.fileLogOn.user,
+                                 dictionary.fileLogOn.password};
+  const std::string name(named->table.name.empty() ? tableName : named->table.name);
+  return dictionary.dictionaryDriver->FetchDictFileInfo(dictionary.handle, name, logOn, file);
 }
 
 ErrorCode addDictionaryTables(DBConnectionRecord& connection, const DBLogOnInfo& dictionary,
                               std::string_view tableName) {
   constexpr ErrorCode kWouldRepeat[] = {error::memoryFull, error::notImplemented, error::databaseDllError,
                                         error::notSupported};
-  std::vector<DictionaryFile> files;
-  if (auto e = DBFetchDictionaryInfo(dictionary, files)) return e;
-  if (!tableName.empty())
-    if (auto e = keepOnlyNamed(files, tableName)) return e;
+  std::vector<DictionaryFile> files(1);
+  if (auto e = tableName.empty() ? DBFetchDictionaryInfo(dictionary, files)
+                                 : fetchNamedFile(dictionary, tableName, files[0]))
+    return e;
   const size_t countBefore = connection.Tables().size();
   FirstFailure failure;
   for (const DictionaryFile& file : files) {

@@ -22,6 +22,8 @@ struct DBOpenedTableInfo {
 // ---- Descriptions. What is of another kind than the call is for answers error::notSupported.
 
 ErrorCode DBFetchDictionaryInfo(const DBLogOnInfo& dictionary, std::vector<DictionaryFile>&);
+// The same, but a driver that can give names alone leaves out the rest. So no file needs to be there.
+ErrorCode DBFetchDictionaryNames(const DBLogOnInfo& dictionary, std::vector<DictionaryFile>&);
 // `given` is what the caller already knows of the table.
 ErrorCode DBFetchDataFileInfo(const DBLogOnInfo& dataFile, DBOpenedTableInfo&,
                               const TableDescription* given = nullptr);

@@ -103,7 +103,7 @@ ErrorCode listFileTables(const DBLogOnInfo& file, std::vector<SQLTableName>& tab
     case DBOpenedKind::Directory: return listDirectory(file, tables);
     case DBOpenedKind::Dictionary: {
       std::vector<DictionaryFile> described;
-      if (auto e = DBFetchDictionaryInfo(file, described)) return e;
+      if (auto e = DBFetchDictionaryNames(file, described)) return e;
       for (const DictionaryFile& table : described)
         tables.push_back({DBProposeTableName(table.table.name, {}, table.path)});
       return 0;

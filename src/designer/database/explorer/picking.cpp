@@ -1,7 +1,6 @@
 // Adding to the report what the user has picked, and removing it.
 #include <algorithm>
 
-#include "database/access/opened_tables.h"
 #include "database/access/registry/first_failure.h"
 #include "database/access/tables/choose_tables.h"
 #include "database/definition/handle_services.h"

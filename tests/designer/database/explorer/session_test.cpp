@@ -435,14 +435,14 @@ TEST_CASE_FIXTURE(ExploredShop, "Database files, found in the data folder or by 
   GetDatabaseOptions().DataDirectory.clear();
 }
 
-TEST_CASE_FIXTURE(ExploredShop, "Of a catalogue's tables only the picked one is added, and only it gets an alias") {
+TEST_CASE_FIXTURE(ExploredShop,
+                  "Of a catalogue's tables only the picked one is added, and only it gets an alias") {
   TestFolder folder;
-  for (const char* name : {"orders", "items"})
-    writeXBaseTable(folder / name + ".dbf", {"ID N(4,0)", {"1"}});
-  writeFile(folder / "all.ddf", "[xBase tables]\nOrders = orders.dbf\nNo.1 = items.dbf\n");
+  for (const char* name : {"orders", "items"}) writeXBaseTable(folder / name + ".dbf", {"ID N(4,0)", {"1"}});
+  writeFile(folder / "all.ddf", "[xBase tables]\nOrders = orders.dbf\nNo.1 = items.dbf\nLost = lost.dbf\n");
   GetDatabaseOptions().DataDirectory = folder.path;
   DataExplorerScope explorer({.database = &database});
-  CHECK(opened(*explorer, "Database Files/all.ddf") == "No_1, Orders");
+  CHECK(opened(*explorer, "Database Files/all.ddf") == "Lost, No_1, Orders");
   ExplorerNode* const orders[] = {&node(*explorer, "Database Files/all.ddf/Orders")};
   ExplorerNode* const items[] = {&node(*explorer, "Database Files/all.ddf/No_1")};
   CHECK(!explorer->AddNodes(orders));
@@ -450,6 +450,8 @@ TEST_CASE_FIXTURE(ExploredShop, "Of a catalogue's tables only the picked one is 
   CHECK(explorer->AddNodes(orders) == error::userCancelled);
   CHECK(aliases() == "Orders ");
   CHECK(!explorer->AddNodes(items));
+  ExplorerNode* const lost[] = {&node(*explorer, "Database Files/all.ddf/Lost")};
+  CHECK(explorer->AddNodes(lost) == error::databaseFileNotFound);
   CHECK(aliases() == "Orders No_1 ");
   CHECK(DialogScript::failures() == "");
   GetDatabaseOptions().DataDirectory.clear();
