@@ -78,7 +78,7 @@ OpenTable::Order& OpenTable::orderOf(std::span<const DictRecordField* const> key
   if (const auto known = orders_.find(numbers); known != orders_.end()) return known->second;
 
   Order order;
-  table().expectRandomAccess();
+  table().keepRows();
   std::string value;
   for (uint32_t number = 0; number < table().rowCount(); ++number) {
     const char* const row = table().row(number);

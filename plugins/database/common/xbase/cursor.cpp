@@ -57,7 +57,7 @@ void Cursor::chooseKey(const TableDescription& description, const TableIndexes& 
 
 KeyOrder& Cursor::order() {
   if (!order_) {
-    table_.expectRandomAccess();
+    table_.keepRows();
     order_.emplace(table_, orderFields_, filter_);
   }
   return *order_;
@@ -72,6 +72,7 @@ bool Cursor::readNext(Area record, Area keys, uint32_t& skipped) {
     deliver(descending_ ? rowsDescending_[position] : order_->rowAt(position), record, keys);
     return true;
   }
+  if (next_ > 0) table_.keepRows();  // Who wants only the first record waits for no others.
   while (next_ < table_.rowCount()) {
     const char* row = table_.row(next_);
     const uint32_t number = next_++;

@@ -143,7 +143,7 @@ uint32_t Table::countLiveRows() {
   return *liveRows_;
 }
 
-void Table::expectRandomAccess() {
+void Table::keepRows() {
   if (heldCount_ < rowCount_ && uint64_t(rowCount_) * rowLength_ <= kMostBytesHeld)
     holdRows(0, kMostBytesHeld);
 }

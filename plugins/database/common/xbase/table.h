@@ -53,8 +53,9 @@ class Table {
   static bool isLive(const char* row) { return *row != '*' && *row != kEndOfRows; }
   // Opens the memo file, if there is one. Whoever replaces the table's files later does not change its memos.
   void expectMemos();
-  // Keeps all rows in memory if they are few enough, because they will be asked for in any order.
-  void expectRandomAccess();
+  // Keeps all rows in memory if they are few enough. They may be asked for in any order, and long after
+  // another program has written the file anew.
+  void keepRows();
 
   // A value of a row. A text is UTF-8; it and the bytes of a memo stay until the next call.
   Cell cell(const char* row, const Column& column) {

@@ -201,6 +201,17 @@ TEST_CASE_FIXTURE(XBaseTest, "A read keeps its memo file, and finds what others 
   CHECK(opened.read() == "one\ntwo, and more\n");
 }
 
+// A viewer may want the later pages long after the first.
+TEST_CASE_FIXTURE(XBaseTest, "A read goes on with its own rows when another table is copied over the file") {
+  writeXBaseTable(path, {"C C(5)", {"a", "b", "c", "d"}});
+  writeXBaseTable(folder / "other.dbf", {"X C(3); C C(2)", {"x|1", "x|2", "x|3", "x|4", "x|5"}});
+  OpenedXBaseTable opened = open();
+  opened.onRecord = [&](size_t count) {
+    if (count == 2) writeFile(path, readFile(folder / "other.dbf"));
+  };
+  CHECK(opened.read() == "a\nb\nc\nd\n");
+}
+
 TEST_CASE_FIXTURE(XBaseTest,
                   "A file that is missing, foreign or cut short never looks like the end of the data") {
   OpenedDataFile opened;

@@ -94,11 +94,14 @@ std::string OpenedXBaseTable::read(const std::vector<RangeDescription>& ranges) 
   skipped = 0;
   ErrorCode e = driver_.InitDataFileForReading(handle, table, &indexes, ranges);
   onBegin();
+  size_t count = 0;
   for (bool got = true; !e && got;) {
     uint32_t passed = 0;
     e = driver_.ReadNextRecurringRecord(handle, buffers, got, passed);
     skipped += passed;
-    if (got) e = appendRecord(records);
+    if (!got) break;
+    e = appendRecord(records);
+    onRecord(++count);
   }
   records += xbaseFailureText(e);
   CHECK(driver_.TermDataFileForReading(handle) == 0);

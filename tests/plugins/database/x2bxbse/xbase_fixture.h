@@ -28,6 +28,8 @@ class OpenedXBaseTable {
   uint32_t skipped = 0;         // By the last read.
   std::function<void()> onBegin = [] {
   };  // once a read has begun, before its first record
+  std::function<void(size_t count)> onRecord = [](size_t) {
+  };  // after each, which counts
 
  private:
   vr::RecordBuffers placeFields();
