@@ -59,11 +59,6 @@ bool followsLogOn(const DBTableRecord& table, const DBServerLogOn& given, bool i
                                    table.connectBuffer.get());
 }
 
-std::shared_ptr<DBSession> ownSessionOf(const DBTableRecord& table) {
-  std::shared_ptr<DBSession> session = DBRegistry().LookupSession(table.session);
-  return session && session->threadId == currentThreadId() ? session : nullptr;
-}
-
 ErrorCode endTrialOpen(ErrorCode result, DBLogOnInfo& opened, const DBTableRecord& table,
                        std::string_view path) {
   if (!result) return DBCloseOpened(opened);
@@ -122,7 +117,7 @@ ErrorCode DBGetServerCapability(DBConnectionRecord& connection, DBTableRecord& t
   if (auto e = DBGetTableServerDriver(table, driver)) return e;
 
   const DBSession notLoggedOn(driver, table.logOn.value_or(DBServerLogOn()));
-  std::shared_ptr<DBSession> session = ownSessionOf(table);
+  std::shared_ptr<DBSession> session = DBSessionToGoOnWith(table.session);
   bool opens = when == DBOpenServer::Always;
   if (!session && when == DBOpenServer::IfDriverAsks) {
     SQLAnswer withoutLogOn = SQLAnswer::Unknown;
@@ -196,7 +191,7 @@ ErrorCode DBOpenTableSession(DBConnectionRecord& connection, DBTableRecord& tabl
 ErrorCode DBReadyTableSession(DBConnectionRecord& connection, DBTableRecord& table,
                               std::shared_ptr<DBSession>& session) {
   if (!table.isServerTable) return QMSetError(error::notSupported);
-  session = ownSessionOf(table);
+  session = DBSessionToGoOnWith(table.session);
   if (session) return 0;
   std::shared_ptr<PhysSQLDriver> driver;  // A missing driver is no failure to log on.
   if (auto e = DBGetTableServerDriver(table, driver)) return e;

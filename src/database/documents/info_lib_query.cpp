@@ -5,6 +5,7 @@
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/first_failure.h"
 #include "database/access/registry/log_on.h"
+#include "database/access/registry/opened_list.h"
 #include "database/dictionary/document.h"
 #include "database/drivers/sql_turns_api.h"
 #include "database/sources/server_source.h"
@@ -32,9 +33,8 @@ std::vector<DBServerTableSource*> serverTablesOf(DictDocument& document) {
 
 // The session that a document remembers may be closed, or belong to another thread.
 ErrorCode fetchOwnConnectInfo(DictConnectInfo& own, SQLConnectInfo& info) {
-  std::shared_ptr<DBSession> session = DBRegistry().LookupSession(own.session);
-  if (!session || session->threadId != currentThreadId() ||
-      !own.logOn.Matches(session->logOn, DBLogOnMatch::User)) {
+  std::shared_ptr<DBSession> session = DBSessionToGoOnWith(own.session);
+  if (!session || !own.logOn.Matches(session->logOn, DBLogOnMatch::User)) {
     DBSessionAnswer answer;
     if (auto e = DBRegistryLogOnSession(own.driverName, own.logOn, {}, answer)) return e;
     session = answer.session;

@@ -5,6 +5,7 @@
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/first_failure.h"
 #include "database/access/registry/log_on.h"
+#include "database/access/registry/opened_list.h"
 #include "database/access/server_files.h"
 #include "database/dictionary/document.h"
 #include "database/sources/stored_source.h"
@@ -130,8 +131,7 @@ bool DBServerTableSource::MatchesSource(const DBServerTableSource& other, DBLogO
 }
 
 std::shared_ptr<DBSession> DBServerTableSource::currentSession() const {
-  std::shared_ptr<DBSession> session = DBRegistry().LookupSession(session_);
-  return session && session->threadId == currentThreadId() ? session : nullptr;
+  return DBSessionToGoOnWith(session_);
 }
 
 std::string DBServerTableSource::findServerFile(const std::string& serverName) const {

@@ -49,18 +49,20 @@ std::shared_ptr<DBSession> findAmong(const std::map<DBSessionHandle, std::shared
     if (namesOlapType(driverName, wanted.logOn)) replaceGeneralOlapType(*session, type);
     if (isOlapServer && !type.empty() && !equalNames(type, session->logOn.serverType)) continue;
     if (own && own->compareText && !DBSameConnectText(own, wanted.connectBuffer)) continue;
+    if (session->IsOutdated()) continue;
     if (session->logOn.userId == wanted.logOn.userId) return session;
     if (!similar) similar = session;
   }
   return similar;
 }
 
-// The name of a similar user differs in letter case. A connect text may lead to another database.
+// The name of a similar user differs in letter case. A connect text may lead to another database. One that is
+// outdated is only found if there is no other.
 std::shared_ptr<DBSession> findByLogOn(const std::map<DBSessionHandle, std::shared_ptr<DBSession>>& sessions,
                                        std::string_view driverName, const DBLogOnTexts& logOn) {
   const auto fitness = [&](const DBSession& session) {
     const DBConnectionTexts own = {session.logOn, session.connectBuffer.get()};
-    return 1 + 2 * (session.logOn.userId == logOn.userId) +
+    return 1 + 4 * !session.IsOutdated() + 2 * (session.logOn.userId == logOn.userId) +
            DBConnectionServes(own, {logOn, nullptr}, DBLogOnMatch::Database);
   };
   std::shared_ptr<DBSession> best;
@@ -264,7 +266,8 @@ std::shared_ptr<DBSession> DBDriverRegistry::FindSessionByLogOn(std::string_view
                                                                 const DBLogOnTexts& logOn) {
   DBReadWriteLockGuard guard(lock_);
   guard.LockShared();
-  return findByLogOn(sessions_, driverName, logOn);
+  const std::shared_ptr<DBSession> found = findByLogOn(sessions_, driverName, logOn);
+  return found && !found->IsOutdated() ? found : nullptr;
 }
 
 std::shared_ptr<DBSession> DBDriverRegistry::TakeUpLostSessionByLogOn(std::string_view driverName,
@@ -272,7 +275,8 @@ std::shared_ptr<DBSession> DBDriverRegistry::TakeUpLostSessionByLogOn(std::strin
   DBReadWriteLockGuard guard(lock_);
   guard.LockExclusive();
   const std::shared_ptr<DBSession> found = findByLogOn(lost_, driverName, logOn);
-  if (found) sessions_.insert(lost_.extract(found->handle));
+  if (!found) return findByLogOn(sessions_, driverName, logOn);
+  sessions_.insert(lost_.extract(found->handle));
   return found;
 }
 

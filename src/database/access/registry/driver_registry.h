@@ -88,7 +88,8 @@ class DBDriverRegistry {
   // Finds a session that was set aside, as FindSession does, and enters it again. Its driver connects anew.
   std::shared_ptr<DBSession> TakeUpLostSession(std::string_view driverName, const DBLogOnTexts&, DBLogOnMatch,
                                                const DBGlobalBuffer* connectBuffer = nullptr);
-  // The same for one that FindSessionByLogOn would find.
+  // The same for one that FindSessionByLogOn would find. Without any, it answers an outdated session, as who
+  // logs off means that too.
   std::shared_ptr<DBSession> TakeUpLostSessionByLogOn(std::string_view driverName, const DBLogOnTexts&);
   void ForgetLostSessions(uint32_t threadId);
 

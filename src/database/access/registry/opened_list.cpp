@@ -72,6 +72,14 @@ void DBDropLostSession(DBSessionHandle session) {
   DBRegistry().DropLostSession(session);
 }
 
+std::shared_ptr<DBSession> DBSessionToGoOnWith(DBSessionHandle handle) {
+  const std::shared_ptr<DBSession> session = DBRegistry().LookupSession(handle);
+  if (!session || session->threadId != currentThreadId()) return nullptr;
+  if (!session->IsOutdated()) return session;
+  DBDropLostSession(handle);
+  return nullptr;
+}
+
 ErrorCode DBReleaseDefinitionSessions(DBConnectionRecord& connection) {
   std::set<DBSessionHandle> own;
   for (const auto& table : connection.Tables()) own.insert(std::exchange(table->session, kNoSession));

@@ -1,6 +1,7 @@
 // The tables of all reports that are open in the process, and which sessions they use.
 #pragma once
 #include <functional>
+#include <memory>
 
 #include "database/access/registry/session_handle.h"
 #include "framework/base/error.h"
@@ -9,6 +10,7 @@
 namespace vr {
 
 class DBConnectionRecord;
+struct DBSession;
 
 // A DBConnectionRecord enters and leaves the list by itself. The list owns none of them.
 namespace OpenedDatabaseList {
@@ -30,6 +32,9 @@ void DBForgetSession(DBSessionHandle);
 // For a connection that is lost: its tables forget it and it leaves the registry, so that the next read logs
 // on again. The current error stays.
 void DBDropLostSession(DBSessionHandle);
+// The session with which a table of the calling thread goes on; null when it has to log on. One whose data
+// source leads elsewhere by now is dropped like a lost one.
+std::shared_ptr<DBSession> DBSessionToGoOnWith(DBSessionHandle);
 
 // The report's tables forget their sessions. Those of the calling thread are logged off, unless another
 // report uses them or they are to be kept. It goes on after a failure, and answers the first.

@@ -6,12 +6,13 @@
 #include "database/access/registry/connection_text.h"
 #include "database/access/registry/data_source.h"
 #include "platform/system/names.h"
+#include "platform/system/registry_view.h"
 #include "platform/system/thread.h"
 
 namespace vr {
 namespace {
 
-constexpr char kEncryptionKey[] = "SSLMode";
+constexpr std::string_view kEncryptionKey = "SSLMode";
 
 // A driver may have filled the text up to its last byte.
 std::string stateText(const char (&text)[kSQLLogOnTextSize]) {
@@ -30,6 +31,21 @@ bool sameHostValue(std::string_view key, const DBConnectionTexts& a, const DBCon
     return value.empty() ? DBDataSourceValue(texts.logOn.serverName, key).value_or("") : value;
   };
   return equalNames(first, second) || equalNames(inForce(first, a), inForce(second, b));
+}
+
+// What a log-on takes from its data source: all that its own texts leave open. Nothing when there is none.
+std::optional<std::string> takenFromDataSource(const DBConnectionTexts& texts) {
+  const RegistryView atOnce;
+  if (!DBDataSourceValue(texts.logOn.serverName, "Driver")) return {};
+  std::string taken;
+  constexpr std::string_view kKeys[] = {"Driver", "Server", "Port", "Database", kEncryptionKey};
+  for (std::string_view key : kKeys) {
+    const bool isNamed = !DBEffectiveConnectValue(key, connectTextOf(texts)).empty() ||
+                         (key == "Database" && !texts.logOn.database.empty());
+    if (!isNamed) taken += DBDataSourceValue(texts.logOn.serverName, key).value_or("");
+    taken += '\n';
+  }
+  return taken;
 }
 
 // How much encryption a mode demands. Without one, the data source's counts. What is misspelt may be meant as
@@ -94,6 +110,7 @@ ErrorCode DBSession::LogOn(SQLLogOnRequest& request) {
   passwordMark_ = DBPasswordMark(request.password);
   const bool changed = connectBuffer ? connect != *connectBuffer : !connect.bytes.empty();
   if (changed) connectBuffer = std::make_shared<DBGlobalBuffer>(std::move(connect));
+  dataSource_ = takenFromDataSource({logOn, connectBuffer.get()});
   return 0;
 }
 
@@ -115,6 +132,12 @@ ErrorCode DBSession::finishLogOn(ErrorCode result) {
 
 bool DBSession::Admits(const std::string& password) const {
   return password.empty() || passwordMark_ == DBPasswordMark(password);
+}
+
+bool DBSession::IsOutdated() const {
+  if (!dataSource_) return false;
+  const std::optional<std::string> now = takenFromDataSource({logOn, connectBuffer.get()});
+  return now && now != dataSource_;
 }
 
 ErrorCode DBSession::LogOff() {

@@ -33,6 +33,9 @@ struct DBSession {
   ErrorCode LogOff();
   // Whether it serves who brings this password: the one that has opened it, or none.
   bool Admits(const std::string& password) const;
+  // Whether its data source has been changed since the log-on, and may lead elsewhere now. Nobody else reads
+  // through such a session.
+  bool IsOutdated() const;
 
   const std::shared_ptr<PhysSQLDriver> driver;
   const uint32_t threadId;
@@ -48,6 +51,7 @@ struct DBSession {
  private:
   ErrorCode finishLogOn(ErrorCode result);
   bool loggedOn_ = false;
+  std::optional<std::string> dataSource_;  // what the log-on took from its data source
   std::optional<size_t> passwordMark_;
 };
 

@@ -5,6 +5,7 @@
 #include "dialogs/sql-log-on.h"
 #include "platform/system/registry.h"
 #include "plugins/database/common/sql/log_on_dialog.h"
+#include "support/linked_tables.h"
 #include "support/sample_database.h"
 #include "text_ids.h"
 
@@ -304,6 +305,43 @@ TEST_CASE_FIXTURE(LogOnTest,
   DBTableRecord& own = report.Append(serverTableOf("Items", logOnOf("Shop", "Ann", "")));
   REQUIRE(DBOpenTableSession(report, table) == 0);
   CHECK(DBOpenTableSession(report, own) == error::serverNotOpened);
+}
+
+TEST_CASE("Whoever reads from a data source after somebody has changed it reads where it leads now") {
+  const SampleDatabase before(BackEnd::Sqlite, "CREATE TABLE t(k text); INSERT INTO t VALUES ('before')"),
+      now(BackEnd::Sqlite, "CREATE TABLE t(k text); INSERT INTO t VALUES ('now')");
+  const auto lead = [](const SampleDatabase& to) {
+    const std::string key = "Software\\ODBC\\ODBC.INI\\Archive";
+    setRegistryValue(HKEY_CURRENT_USER, key, "Driver", "SQLite");
+    setRegistryValue(HKEY_CURRENT_USER, key, "Database", to.server());
+  };
+  const DBServerLogOn archive = {{.serverName = "Archive"}};
+  const auto clientLogOn = [&](DBSessionHandle& session) {
+    DBClientLogOn client = {.driverName = kSqlDriver, .logOn = archive};
+    return DBLogOnServerByName(client, session);
+  };
+  lead(before);
+  DBSessionHandle first = kNoSession, second = kNoSession;
+  CHECK(clientLogOn(first) == 0);
+  {
+    LinkedTables open;
+    const auto add = [&](LinkedTables& tables) {
+      tables.addServerTable("t", archive);
+      tables.use("t.k");
+    };
+    add(open);
+    CHECK(open.rows() == std::vector<std::string>{"before"});
+    lead(now);
+    CHECK(open.rows() == std::vector<std::string>{"now"});
+    LinkedTables added;
+    add(added);
+    CHECK(added.rows() == std::vector<std::string>{"now"});
+  }
+  CHECK(clientLogOn(second) == 0);
+  CHECK(second != first);
+  lead(before);
+  CHECK(DBLogOffServerByName(kSqlDriver, archive) == 0);
+  CHECK(DBReleaseThreadSessions({.kept = true, .used = true}) == 0);
 }
 
 TEST_CASE_FIXTURE(LogOnTest, "Only tables that are read from the same place move together") {
