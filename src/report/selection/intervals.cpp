@@ -49,23 +49,30 @@ Interval IntervalAlgebra::common(const Interval& a, const Interval& b) const {
           reachesFurther(a.upper, b.upper, Up) ? b.upper : a.upper};
 }
 
+bool IntervalAlgebra::Holds(const Intervals& all, const FieldValue& value) const {
+  return std::ranges::any_of(all, [&](const Interval& one) { return !isEmpty(common(one, {value, value})); });
+}
+
 Intervals IntervalAlgebra::Intersection(const Intervals& these, const Intervals& those) const {
+  const Intervals left = Merged(these), right = Merged(those);
   Intervals result;
-  for (const Interval& a : these)
-    for (const Interval& b : those)
-      if (Interval both = common(a, b); !isEmpty(both)) result.push_back(std::move(both));
+  for (auto a = left.begin(), b = right.begin(); a != left.end() && b != right.end();) {
+    if (Interval both = common(*a, *b); !isEmpty(both)) result.push_back(std::move(both));
+    ++(reachesFurther(a->upper, b->upper, Up) ? b : a);  // The one that ends first meets no others.
+  }
   return result;
 }
 
-Intervals IntervalAlgebra::Difference(Intervals from, const Intervals& excluded) const {
-  for (const Interval& cut : excluded) {
-    if (isEmpty(cut)) continue;
-    Intervals outside;
-    if (cut.lower) outside.push_back({{}, beyond(*cut.lower)});
+Intervals IntervalAlgebra::Difference(const Intervals& from, const Intervals& excluded) const {
+  Intervals outside(1);  // It begins with all values.
+  for (const Interval& cut : Merged(excluded)) {
+    if (cut.lower)
+      outside.back().upper = beyond(*cut.lower);
+    else
+      outside.clear();  // Only the first one can be open there.
     if (cut.upper) outside.push_back({beyond(*cut.upper), {}});
-    from = Intersection(from, outside);
   }
-  return from;
+  return Intersection(from, outside);
 }
 
 Intervals IntervalAlgebra::Merged(Intervals all) const {

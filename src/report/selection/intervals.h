@@ -19,9 +19,11 @@ class IntervalAlgebra {
   explicit IntervalAlgebra(const RDFieldDefinition& field) : caseSensitive_(comparesLetterCase(field)) {}
 
   int Compare(const FieldValue&, const FieldValue&) const;  // -1, 0, 1
+  bool Holds(const Intervals&, const FieldValue&) const;
+  // The results are ordered by lower bounds; no interval is empty, and no two meet. Lists may have thousands
+  // of values, so none of these compares each interval with each.
   Intervals Intersection(const Intervals&, const Intervals&) const;
-  Intervals Difference(Intervals from, const Intervals& excluded) const;
-  // The result is ordered by lower bounds; no interval is empty, and no two meet.
+  Intervals Difference(const Intervals& from, const Intervals& excluded) const;
   Intervals Merged(Intervals) const;
 
  private:

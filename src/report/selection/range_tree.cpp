@@ -105,29 +105,41 @@ bool SelectionRangeNode::mayStopAtNull(const SelectionRangeNode& records) const 
 
 // A formula stops at the first null that it meets, and then selects nothing, whatever its later alternatives
 // say.
-bool SelectionRangeNode::hasWiderAlternative(const SelectionRangeNode& other) const {
+bool SelectionRangeNode::hasWiderAlternative(const SelectionRangeNode& other, Known& known) const {
   for (auto one = children.begin(); one != children.end(); ++one) {
     const auto stops = [&](const Node& child) {
       return &child != &*one && child.mayStopAtNull(other);
     };
-    if (one->Includes(other) && std::none_of(children.begin(), isReordered ? children.end() : one, stops))
+    if (one->includes(other, known) &&
+        std::none_of(children.begin(), isReordered ? children.end() : one, stops))
       return true;
   }
   return false;
 }
 
 bool SelectionRangeNode::Includes(const SelectionRangeNode& other) const {
-  const auto includes = [&](const Node& child) {
-    return Includes(child);
+  Known known;
+  return includes(other, known);
+}
+
+bool SelectionRangeNode::includes(const SelectionRangeNode& other, Known& known) const {
+  const auto [pair, isNew] = known.try_emplace({this, &other});
+  if (isNew) pair->second = compare(other, known);
+  return pair->second;
+}
+
+bool SelectionRangeNode::compare(const SelectionRangeNode& other, Known& known) const {
+  const auto isNarrower = [&](const Node& child) {
+    return includes(child, known);
   };
   const auto isWider = [&](const Node& child) {
-    return child.Includes(other);
+    return child.includes(other, known);
   };
   if (kind == True) return true;
-  if (other.kind == Or) return std::ranges::all_of(other.children, includes);
+  if (other.kind == Or) return std::ranges::all_of(other.children, isNarrower);
   if (kind == And) return std::ranges::all_of(children, isWider);
-  if (kind == Or && hasWiderAlternative(other)) return true;
-  if (other.kind == And) return std::ranges::any_of(other.children, includes);
+  if (kind == Or && hasWiderAlternative(other, known)) return true;
+  if (other.kind == And) return std::ranges::any_of(other.children, isNarrower);
   return kind == Ranges && other.kind == Ranges && ranges.Includes(other.ranges);
 }
 

@@ -6,6 +6,7 @@
 // is true: then the tree admits more records than are selected.
 #pragma once
 #include <functional>
+#include <map>
 #include <vector>
 
 #include "report/selection/selection_analysis.h"
@@ -31,9 +32,14 @@ struct SelectionRangeNode {
   bool isReordered = false;  // Ranges of a later child were joined with those of an earlier one.
 
  private:
+  // Whether one node includes another. Ways through nested alternatives lead to the same two many times over.
+  using Known = std::map<std::pair<const SelectionRangeNode*, const SelectionRangeNode*>, bool>;
+
   bool admitsNull(const RDFieldDefinition&) const;
   bool mayStopAtNull(const SelectionRangeNode& records) const;  // at one of the fields that it is about
-  bool hasWiderAlternative(const SelectionRangeNode& other) const;
+  bool hasWiderAlternative(const SelectionRangeNode& other, Known&) const;
+  bool includes(const SelectionRangeNode& other, Known&) const;
+  bool compare(const SelectionRangeNode& other, Known&) const;
 };
 
 // The records of one group, or of all groups of a level but some. Groups tell more values apart than

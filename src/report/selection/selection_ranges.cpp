@@ -327,7 +327,7 @@ bool SelectionRangeSet::Admits(const void* value) const {
   const auto intervals = intervalsOf(*this);
   if (!intervals) return true;
   const FieldValue point = MakeFieldValue(*field, ValueBytes::Copy(field->GetValueType(), value), true);
-  return row.positive != IntervalAlgebra(*field).Intersection(*intervals, {{point, point}}).empty();
+  return row.positive == IntervalAlgebra(*field).Holds(*intervals, point);
 }
 
 // Only ranges of the same field are compared. Both must have one.
@@ -339,7 +339,7 @@ bool SelectionRangeSet::Includes(const SelectionRangeSet& other) const {
   if (!these || !those || other.field->GetValueType() == FieldType::Time) return false;
   const IntervalAlgebra algebra(*other.field);
   const auto lies = [&](const Intervals& some, const Intervals& within) {
-    return algebra.Merged(algebra.Difference(some, within)).empty();
+    return algebra.Difference(some, within).empty();
   };
   if (IsPositive()) return other.IsPositive() && lies(*those, *these);
   return other.IsPositive() ? algebra.Intersection(*these, *those).empty() : lies(*these, *those);

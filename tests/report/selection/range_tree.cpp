@@ -118,3 +118,29 @@ TEST_CASE("Whether one selection includes another is told only where it is true 
     CHECK_FALSE(told(first, second));
   }
 }
+
+// Each of these would take hours if all ways through the nodes were tried, or each value compared with each.
+TEST_CASE("Deeply nested selections and long lists are soon compared") {
+  SelectionReport report;
+  const auto nested = [&](std::string text) {
+    for (int depth = 0; depth < 20; ++depth) text = "({T.I} in [1, 2] or {T.I} <> 7 and " + text + ")";
+    return Analysed(report, text).tree.GetRoot();
+  };
+  const SelectionRangeNode some = nested("{T.I} > 5"), less = nested("{T.I} > 6");
+  CHECK(some.Includes(some));
+  CHECK(some.Includes(less));
+  CHECK_FALSE(less.Includes(some));
+
+  const auto listUpTo = [&](int32_t last) {
+    SelectionRangeSet list(&report.field("T.I"), RangeKind::OneOf);
+    for (int32_t i = last; i; --i)
+      list.values.push_back(MakeFieldValue(*list.field, ValueBytes::Of(i), true));
+    return list;
+  };
+  SelectionRangeSet all = listUpTo(60'000), fewer = listUpTo(59'999);
+  CHECK(all.Includes(fewer));
+  CHECK_FALSE(fewer.Includes(all));
+  fewer.Negate();
+  REQUIRE(all.Intersect(fewer, {}));
+  CHECK(textOf(all) == "7 [60000 60000]");
+}
