@@ -36,12 +36,15 @@ SheetPlan::Places placesOfValues(const ExportReportInfo& report) {
 }  // namespace
 
 // The values of records stay in a column each, so that a reader can sort them, and their headings above them.
-void SheetPlan::findFreeColumns(const ExportAreaInfo& area, PlannedRow& row,
-                                const std::set<uint16_t>& taken) const {
+// Where a record has several rows, nobody can, and a text may be wider than the values in another of them.
+void SheetPlan::findFreeColumns(const ExportAreaInfo& area, PlannedRow& row, const std::set<uint16_t>& taken,
+                                bool isWholeRecord) const {
+  const bool isRecord = area.kind == ExportAreaKind::Details;
   for (PlannedCell& cell : row.cells) {
-    if (area.kind == ExportAreaKind::Details && cell.object->kind == ExportObjectKind::Field) continue;
-    cell.isLabel = true;
-    if (values_.contains({cell.object->left, cell.object->width})) continue;
+    cell.isLabel = !isRecord || cell.object->kind != ExportObjectKind::Field;
+    const bool keepsColumn =
+        isRecord ? isWholeRecord : values_.contains({cell.object->left, cell.object->width});
+    if (keepsColumn) continue;
     const auto next = taken.upper_bound(cell.column);
     cell.lastFreeColumn = next == taken.end() ? kLastSheetColumn : uint16_t(*next - 1);
   }
@@ -95,16 +98,21 @@ void SheetPlan::planTabular(const ExportAreaInfo& area) {
     for (const Line& line : linesOf(*section)) addLine(row, line, taken);
   }
   // Only now all columns are known that the other sections take.
-  for (const ExportSectionInfo* section : area.sections) findFreeColumns(area, rows_[section].front(), taken);
+  for (const ExportSectionInfo* section : area.sections)
+    findFreeColumns(area, rows_[section].front(), taken, /*isWholeRecord=*/true);
 }
 
 void SheetPlan::planLines(const ExportAreaInfo& area) {
+  size_t lines = 0;
+  for (const ExportSectionInfo* section : area.sections)
+    if (mayShow(*section->format))
+      for (const Line& line : linesOf(*section)) lines += std::ranges::any_of(line, [](auto* object) { return hasCell(*object); });
   for (const ExportSectionInfo* section : area.sections)
     for (const Line& line : linesOf(*section)) {
       PlannedRow& row = rows_[section].emplace_back();
       std::set<uint16_t> taken;
       addLine(row, line, taken);
-      findFreeColumns(area, row, taken);
+      findFreeColumns(area, row, taken, /*isWholeRecord=*/lines <= 1);
     }
 }
 

@@ -60,7 +60,8 @@ class SheetPlan {
   void planTabular(const ExportAreaInfo&);
   void planLines(const ExportAreaInfo&);
   void addLine(PlannedRow&, const Line&, std::set<uint16_t>& taken) const;
-  void findFreeColumns(const ExportAreaInfo&, PlannedRow&, const std::set<uint16_t>& taken) const;
+  void findFreeColumns(const ExportAreaInfo&, PlannedRow&, const std::set<uint16_t>& taken,
+                       bool isWholeRecord) const;
 
   const SheetColumns& columns_;
   const bool isTabular_;

@@ -292,6 +292,24 @@ TEST_CASE("A heading keeps to the column of its values, also where another objec
   CHECK(countOf(xml, "<mergeCell ") == 0);
 }
 
+TEST_CASE("A text below the other values of its record takes the columns that it covers on pages") {
+  for (const bool isBelow : {true, false}) {
+    CAPTURE(isBelow);
+    SalesReport report;
+    const auto& objects = report.details().GetObjects();
+    const int32_t last = objects.GetSize() - 1;
+    for (int32_t i = 0; i < last; ++i) objects[i]->SetRect({i * 1500, 0, i * 1500 + 1500, 240});
+    const int32_t left = isBelow ? 0 : last * 1500, top = isBelow ? 300 : 0;
+    objects[last]->SetRect({left, top, left + 4500, top + 240});
+    RDReportObjectFormat format = *objects[last]->GetObjectFormat();
+    format.edit().canGrow = true;
+    must(objects[last]->SetObjectFormat(format));
+    const std::string xml = partOf(LibraryExport("k7mxls").run(report.document(), 7), "worksheets/sheet1");
+    CHECK(countOf(xml, "<mergeCell ref=\"A2:C2\"") == isBelow);
+    CHECK(countOf(xml, "<mergeCell ") == (isBelow ? 3 : 0));  // One record has no such text.
+  }
+}
+
 TEST_CASE("Headings that stand upright on pages do so in their cells") {
   SalesReport report;
   for (const auto& [object, degrees] : {std::pair{0, 90}, {1, 270}}) {
