@@ -332,7 +332,7 @@ class SheetReport : public RecordJob {
       }
     }
   }
-  // The report's own columns keep their width, but for those of charts, which have none.
+  // The report's own columns keep their width, but for those of charts and titles, which have none.
   void widenForGrid(const PlannedCell& cell) const {
     const std::vector<SheetColumns::Column>& columns = sheet_->columns.all();
     const bool hasWidth = cell.column < columns.size() && columns[cell.column].width;

@@ -34,6 +34,14 @@ SheetColumns::Column columnOf(const ExportReportObjectInfo& object) {
   return {object.left, isChart(object) ? 0 : object.width, &object};
 }
 
+bool showsGrid(const ExportReportInfo& report) {
+  for (const ExportAreaInfo* area : report.areas)
+    for (const ExportSectionInfo* section : area->sections)
+      for (const ExportReportObjectInfo* object : section->objects)
+        if (object->kind == ExportObjectKind::Grid && mayShow(*object)) return true;
+  return false;
+}
+
 }  // namespace
 
 uint16_t areaTypeOf(ExportAreaKind kind) {
@@ -50,13 +58,18 @@ bool hasCell(const ExportReportObjectInfo& object) {
   return mayShow(object) && object.kind != Line && object.kind != Box && object.kind != Grid;
 }
 
-// An area without objects leaves the choice to all others.
+// An area without objects leaves the choice to all others. Then a title, which reaches over the columns behind
+// its own, leaves the widths to a cross-tab: its numbers would stand far from their names.
 SheetColumns::SheetColumns(const ExportReportInfo& report, const ExportSheetOptions& options) {
   for (const ExportAreaInfo* area : report.areas)
     if (isChosen(*area, options)) addArea(*area, options.tabular);
-  if (columns_.empty())
+  const bool areFromAll = columns_.empty();
+  if (areFromAll)
     for (const ExportAreaInfo* area : report.areas) addArea(*area, options.tabular);
   if (!options.tabular) std::ranges::stable_sort(columns_, {}, &Column::left);
+  if (areFromAll && showsGrid(report))
+    for (Column& column : columns_)
+      if (column.object->kind == ExportObjectKind::Text) column.width = 0;
 }
 
 // Tabular sheets have a column for each object, others one for each edge.

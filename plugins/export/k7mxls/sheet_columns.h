@@ -28,7 +28,7 @@ class SheetColumns {
                                std::set<uint16_t>& taken, const Edges& = {}) const;
 
   struct Column {
-    int32_t left, width;  // 0: of a chart, which lies over the empty columns behind it
+    int32_t left, width;  // 0: of a chart or a title, which lies over the empty columns behind it
     const ExportReportObjectInfo* object;
   };
   const std::vector<Column>& all() const { return columns_; }

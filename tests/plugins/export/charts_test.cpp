@@ -39,13 +39,15 @@ std::string columnsOfSheet(ChartedReport& report, ExportSheetOptions options = {
 
 }  // namespace
 
-TEST_CASE("In a sheet, a chart widens no column of the cross-tab above it") {
+TEST_CASE("In a sheet, neither a chart nor a title widens a column of the cross-tab beside it") {
   ChartedReport report;
   report.details().GetDesignOptions().edit().suppress = true;
   addCrossTab(report.section(AreaKind::Report), {{"O.Country"}, {"O.Note"}, {{"O.Amount"}}});
   const std::string before = columnsOfSheet(report);
   report.addChart(report.section(AreaKind::Report, false), report.style());
   CHECK(columnsOfSheet(report) == before);
+  handleOf<client::Report>(report.document()).Sections()["PH"].AddTextObject("Sales", 0, 0).setWidth(9000);
+  for (const int32_t tabular : {0, 1}) CHECK(columnsOfSheet(report, {.tabular = tabular}) == before);
 }
 
 TEST_CASE("In a sheet, the only column is as wide as its texts, also below a chart") {
