@@ -11,6 +11,8 @@ namespace vr {
 namespace {
 
 constexpr int32_t kBold = 600;  // the least weight that counts as bold
+// Without a code of their own, some programs show booleans below an empty cell as 1 and 0.
+constexpr char kBooleanCode[] = R"("TRUE";"TRUE";"FALSE")";
 
 template <class... Conditions>
 bool anyFormula(const Conditions&... conditions) {
@@ -116,6 +118,8 @@ CellLook lookOf(const ExportJobInfo& job, const ExportReportInfo& report,
           momentFormatCode(*set, namesDays(*field->field, report) ? ExportValueType::Date : type);
     else if (isNumber(type) && set->number)
       look.number = numberFormatOf(*set->number);
+    else if (type == ExportValueType::Boolean)
+      look.number.code = kBooleanCode;
     look.wraps = canGrow && isText(type);
   } else if (object.kind == ExportObjectKind::Text) {
     // A text is aligned by its paragraphs. Only the design's record tells how; that of the moment does not.
