@@ -50,8 +50,8 @@ std::vector<RDSummaryFieldDefinition*> DSReportAnalysis::summariesInUse() const 
 // ---- Columns
 
 // A column that is not used any more keeps its place, and goes on being read. But records that are groups'
-// totals have no place for it, distinct ones would be too many, and a server may fail to compute it. These
-// are read anew.
+// totals have no place for it, distinct ones and those of a cube would be too many, and a server may fail to
+// compute it. These are read anew.
 void DSReportAnalysis::compareColumns(Run& run) const {
   auto compare = [&](RDFieldDefinition* field, const auto& items, auto&& isChanged) {
     const bool early = field->IsEvaluatedBeforeReadingRecords();
@@ -69,9 +69,9 @@ void DSReportAnalysis::compareColumns(Run& run) const {
       return item.expressionText !=
              static_cast<const RDSQLExpressionFieldDefinition*>(field)->GetExpressionText();
     });
-  const bool needsAll = !coversDetails_ || report_->GetDefinition().GetDatabaseOptions().selectDistinct ||
-                        hasFailedToRead(*columns_);
-  if (needsAll && !(AreAllUsed(databaseFields_) && AreAllUsed(sqlExpressions_)))
+  const bool needsAll = !coversDetails_ || followsItsColumns() || hasFailedToRead(*columns_);
+  if ((needsAll && !(AreAllUsed(databaseFields_) && AreAllUsed(sqlExpressions_))) ||
+      columns_->ofCubes != shownOfCubes())
     run.changes.Add(Change::ReadFields);
 }
 

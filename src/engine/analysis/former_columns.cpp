@@ -1,4 +1,5 @@
 // The layout of records whose columns the report has found wanting, until others have been read.
+#include "database/definition/database_definition.h"
 #include "engine/analysis/record_columns.h"
 #include "engine/analysis/report_analysis.h"
 #include "engine/datasources/data_source.h"
@@ -31,6 +32,7 @@ void DSReportAnalysis::setColumnsAside() {
   sqlExpressions_.clear();
   columns_ = std::make_shared<RecordColumns>();
   columns_->tables = tableNames_ = tablesInUse(*columns_);
+  columns_->ofCubes = shownOfCubes();
 }
 
 // Whether somebody lacks records because a read in this layout has failed.
@@ -47,8 +49,23 @@ bool DSReportAnalysis::hasFailedToRead(const RecordColumns& columns) const {
   return !isAnyServed;
 }
 
+// Whether fewer columns make other records: distinct ones, and those of a cube, which are combinations of the
+// members that its columns show.
+bool DSReportAnalysis::followsItsColumns() const {
+  const RDReportDefinition& report = report_->GetDefinition();
+  return report.GetDatabaseOptions().selectDistinct || report.GetDatabaseDefinition().CountCubes() > 0;
+}
+
+std::vector<std::string> DSReportAnalysis::shownOfCubes() const {
+  std::vector<std::string> names;
+  for (const RDFieldDefinition* field : fieldsInUse(FieldKind::Database))
+    if (field->IsOlapField() && field->IsUsed()) names.push_back(field->GetName());
+  std::ranges::sort(names);
+  return names;
+}
+
 bool DSReportAnalysis::hasColumnsInUse(const RecordColumns& former) const {
-  if ((report_->GetDefinition().GetDatabaseOptions().selectDistinct || hasFailedToRead(former)) &&
+  if ((followsItsColumns() || hasFailedToRead(former)) &&
       !(AreAllUsed(former.databaseFields) && AreAllUsed(former.sqlExpressions)))
     return false;
   const auto has = [&](const RDFieldDefinition* field, const auto& items, auto&& isSame) {
@@ -56,7 +73,7 @@ bool DSReportAnalysis::hasColumnsInUse(const RecordColumns& former) const {
     return item && item->beforeReading == field->IsEvaluatedBeforeReadingRecords() && isSame(*item) &&
            std::ranges::count(former.places, std::pair(field, PlaceOf(*item)));
   };
-  return former.tables == tablesInUse(former) &&
+  return former.tables == tablesInUse(former) && former.ofCubes == shownOfCubes() &&
          std::ranges::all_of(columnsInUse(FieldKind::Database),
                              [&](const RDFieldDefinition* field) {
                                return has(field, former.databaseFields, [](auto&) { return true; });

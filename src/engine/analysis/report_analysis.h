@@ -168,6 +168,8 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   void findGroupsWithoutOthers();
   void setColumnsAside();  // former_columns.cpp
   bool hasFailedToRead(const RecordColumns&) const;
+  bool followsItsColumns() const;
+  std::vector<std::string> shownOfCubes() const;
   bool hasColumnsInUse(const RecordColumns&) const;
   bool takeFormerColumns(bool alsoIncomplete);
   ErrorCode layOutRecord();  // record_layout.cpp

@@ -135,6 +135,7 @@ void DSReportAnalysis::findFormulasWithoutRoom() {
 // Call it once all items are loaded. Columns that lie outside their record answer error::fileIntegrityError.
 ErrorCode DSReportAnalysis::finishLoading() {
   columns_->tables = tableNames_;
+  columns_->ofCubes = shownOfCubes();
   measureColumns();
   const size_t constants = size_t(layout_.constantLength) + layout_.specialLength;
   auto lies = [&](const auto& item) {

@@ -129,6 +129,13 @@ ErrorCode ClearNamedMembers(DBOpenedDatabase& database, DBFieldHandle handle) {
   return withField(database, handle, [&](OlapColumn column) { deselect(database, *column.field, true); });
 }
 
+void DeselectAll(DBOpenedDatabase& database) {
+  for (const auto& table : database.Connection().Tables())
+    if (DBIsCubeTable(*table))
+      for (DBFieldRecord& field : table->fields)
+        for (const bool named : {false, true}) deselect(database, field, named);
+}
+
 // ---- Options
 
 ErrorCode SetOptions(DBOpenedDatabase& database, DBFieldHandle handle, TopN options) {

@@ -20,6 +20,7 @@ ErrorCode ListNamedMembers(DBOpenedDatabase&, DBFieldHandle, Members&);  // Gene
 // These two drop what the two above list. Nothing here calls them: SetMembersFromList does both.
 ErrorCode ClearSelection(DBOpenedDatabase&, DBFieldHandle);
 ErrorCode ClearNamedMembers(DBOpenedDatabase&, DBFieldHandle);
+void DeselectAll(DBOpenedDatabase&);  // of all fields
 
 // How many members with the highest and with the lowest values are wanted; 0 and 0 for all. The third has no
 // meaning to our driver.

@@ -106,6 +106,8 @@ ErrorCode HandOverSelections(DBDatabaseDefinition& database, ReadFields fields) 
   return guarded([&]() -> ErrorCode {
     // Members that a former selection named may be gone.
     if (const auto& outline = database.GetOpenedDatabase().outline) outline->ForgetSessions();
+    // A dimension that the report showed before may still be read for one of its generations.
+    OLAPDatabase::DeselectAll(database.GetOpenedDatabase());
     for (RDFieldDefinition* field : fields)
       if (field->IsOlapField())
         if (auto e = handOverOne(database, static_cast<RDOLAPDatabaseFieldDefinition&>(*field), fields))

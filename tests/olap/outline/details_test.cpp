@@ -111,6 +111,26 @@ TEST_CASE("A row is one combination of the selected members") {
   }
 }
 
+TEST_CASE("A column that leaves a report takes its members out of the records") {
+  Star star;
+  StarReport report(star);
+  RDFieldDefinition &date = report.show("Date", {{"2024 Q1", olapCode::Member, 3}}), &value = report.values();
+  report.show("Region", {{"Gen2,Region", olapCode::Generation}});
+  CHECK(report.read({&date, &value}) != expected(star, {quarter(2024, 1)}));
+  must(RemoveObject(report.definition(), *report.details().GetObjects()[2]));
+  CHECK(report.read({&date, &value}) == expected(star, {quarter(2024, 1)}));
+
+  // A dimension was read for its generation before, but showed no members then.
+  RDFieldDefinition& years = static_cast<LinkedReport&>(report).show("Sales.Date, Gen 2");
+  must(RemoveObject(report.definition(), *report.details().GetObjects()[0]));
+  CHECK(report.read({&years, &value}) == expected(star, {k2024}));
+  must(RemoveObject(report.definition(), *report.details().GetObjects()[1]));
+  report.LinkedReport::show(date);
+  CHECK(report.read({&date, &value}) == expected(star, {quarter(2024, 1)}));
+  must(RemoveObject(report.definition(), *report.details().GetObjects()[1]));
+  CHECK(report.read({&value}) == cents(star, kAll.facts) + ' ');
+}
+
 TEST_CASE("Cubes of one definition may have dimensions of the same name") {
   Star star;
   std::string cubes = readFile(star.definition);
