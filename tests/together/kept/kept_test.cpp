@@ -427,9 +427,9 @@ class Series {
 
 TEST_CASE("What was read is given up only when its successor is complete") {
   const Application application = Application::create();
-  forEachSeed({1,      32,     1047,   2044,   3017,   3067,    3083,    4006,    6125,    7037,
-               7231,   7278,   9182,   23395,  200262, 500087,  500699,  501008,  610999,  710171,
-               711727, 711873, 840026, 900000, 900302, 1011001, 1011031, 1011045, 1100004, 1103005},
+  forEachSeed({1,      32,     1047,   2044,   3017,    3067,    3083,    4006,    6125,   7037,   7231,
+               7278,   9182,   23395,  200262, 500087,  500699,  501008,  600086,  610999, 710171, 711727,
+               711873, 840026, 900000, 900302, 1011001, 1011031, 1011045, 1100004, 1103005},
               [&](uint32_t seed) {
                 Series series(application, seed, areSeedsAsked());
                 series.run(14);
