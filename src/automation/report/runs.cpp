@@ -5,7 +5,9 @@
 #include "automation/report/job.h"
 #include "automation/report/printing_status.h"
 #include "automation/report/report.h"
+#include "database/access/opened_database.h"
 #include "database/definition/database_definition.h"
+#include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/database_field.h"
@@ -108,8 +110,15 @@ Result<std::string> CMReport::SQLQueryString() const {
 
 HRESULT CMReport::SetSQLQueryString(Ready, std::string text) {
   RecordChange();
+  const auto userParts = [this] {
+    return definition().GetDatabaseDefinition().GetOpenedDatabase().serverRequest.userParts;
+  };
+  const SQLUserParts before = userParts();
   // Despite its name, it makes a text that is not empty the query.
-  return jobOf(*this).GetSQLQueryString(IReport::iid, text);
+  const HRESULT status = jobOf(*this).GetSQLQueryString(IReport::iid, text);
+  // The main report's pages may show records of this one.
+  if (!failed(status) && userParts() != before) definition().Changed(ChangeTableLocations);
+  return status;
 }
 
 // ---- Files. Data are saved only where the report's own option asks for them.

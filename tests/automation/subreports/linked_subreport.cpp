@@ -92,6 +92,23 @@ TEST_CASE("A linked subreport that clients have made shows the rows of each reco
   CHECK(linesFor(report) == expected("0 < "));
 }
 
+TEST_CASE("Who looks at a report after a program has given its subreport another query sees its records") {
+  const TestFolder folder;
+  SqliteDatabase database(folder / "orders.db");
+  database.execute("CREATE TABLE t(k varchar(9)); INSERT INTO t VALUES ('one'), ('two')");
+  const Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
+  REQUIRE(document->OnNewDocument());
+  const auto report = handleOf<client::Report>(*document);
+  const client::Report inner = report.Sections()["RF"].AddSubreportObject("Inner", 0, 0).OpenSubreport();
+  for (const client::Report& each : {report, inner}) {
+    each.Database().Tables().Add("t", {}, {}, {}, "x2sodbc.dll", folder / "orders.db");
+    each.Sections()["D"].AddFieldObject("{t.k}", 0, 0);
+  }
+  CHECK(linesFor(report) == std::vector<std::string>{"one", "two", "one", "two"});
+  inner.setSQLQueryString(inner.SQLQueryString() + " WHERE \"t\".\"k\" = 'two'");
+  CHECK(linesFor(report) == std::vector<std::string>{"one", "two", "two"});
+}
+
 TEST_CASE("A subreport stays linked by a column that the options of both reports convert") {
   const TestFolder folder;
   SqliteDatabase database(folder / "visits.db");
