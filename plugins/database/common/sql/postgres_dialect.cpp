@@ -43,6 +43,11 @@ ValueForms plainForms(const std::string& exact, const std::string& compared) {
   return {.exact = exact, .compared = compared, .key = exact, .groupName = exact, .ranked = exact};
 }
 
+// A report reads a binary number by its shortest text, and holds 28.94 and 28.939999999999998 alike.
+std::string hundredthsOf(const std::string& number) {
+  return "CAST(CAST(CAST(" + number + " AS text) AS numeric) * 100 AS float8)";
+}
+
 class PostgresDialect final : public Dialect {
  public:
   PostgresDialect(Connection& connection, LetterCase letterCase, const std::string& collation,
@@ -62,8 +67,12 @@ class PostgresDialect final : public Dialect {
     if (IsNumericType(given.type) && column.kind <= ColumnKind::Money) {
       const std::string number = column.isSingle ? numberOfSingle(value) : value;
       ValueForms forms = plainForms(number, number);
-      forms.holdsDoubles = column.kind == ColumnKind::Real;
-      forms.addend = column.kind == ColumnKind::Real ? "CAST(" + number + " AS numeric)" : number;
+      forms.addend = number;
+      if (column.kind != ColumnKind::Real) return forms;
+      forms.holdsDoubles = true;
+      forms.addend = "CAST(" + number + " AS numeric)";
+      forms.key = hundredthsOf(number);
+      forms.groupName = "min(" + number + ')';
       return forms;
     }
     if (given.type == FieldType::String && column.kind == ColumnKind::Text) {

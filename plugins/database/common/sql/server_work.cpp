@@ -243,7 +243,9 @@ std::string WorkWriter::orderClause(std::vector<std::string>& values) {
     if (!isOneTable || !findValue(name)->column.isNeverNull)
       items.back() += sort.descending ? " NULLS LAST" : " NULLS FIRST";
     // Distinct rows can be sorted only by what is selected.
-    if (work_.isDistinct && !std::ranges::count(values, forms.exact)) values.push_back(forms.exact);
+    if (work_.isDistinct)
+      for (const std::string& value : {forms.exact, forms.key})
+        if (!std::ranges::count(values, value)) values.push_back(value);
   }
   return joined(items, ", ");
 }

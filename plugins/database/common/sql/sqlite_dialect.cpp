@@ -27,6 +27,8 @@ class SqliteDialect final : public Dialect {
                                                   : converted("as_number", value, keepsNumbers(kind));
       forms.holdsDoubles = kind >= ColumnKind::Decimal;  // as expressions and columns of views may, too
       forms.addend = "as_hundredths" + argumentsOf(value);
+      // A report holds 28.94 and 28.939999999999998 alike.
+      if (!value.column.isRowNumber) forms.key = forms.addend;
       forms.addendScale = " / 100";
       return forms;
     }

@@ -64,6 +64,28 @@ TEST_CASE("A decimal is selected by the number that formulas take for it") {
   CHECK(report.read(fields("t.rate")).size() == 1);
 }
 
+// Else "Bonn" would come twice within one price, each time with some of its records.
+TEST_CASE("Computed numbers that a report holds alike are one group, sorted by what follows them") {
+  for (const BackEnd backEnd : kBackEnds) {
+    const SampleDatabase database(backEnd,
+                                  "CREATE TABLE t(id int, price double precision);"
+                                  "INSERT INTO t VALUES (1, 28.939999999999998), (2, 28.94), "
+                                  "(3, 28.94), (4, 28.939999999999998)");
+    Report report;
+    report.add(database, "t");
+    const auto ids = fields("t.id"), price = fields("t.price");
+    for (const bool isDistinct : {false, true}) {
+      report.database.options.selectDistinct = isDistinct;
+      report.describe({.fields = ids, .sorts = {{price[0]}, {ids[0]}}});
+      CHECK(report.can(SQLCapability::Sorts));
+      CHECK(report.readTexts(ids) == TextRows{{"1"}, {"2"}, {"3"}, {"4"}});
+    }
+    report.database.options.selectDistinct = false;
+    report.describe({.groups = price, .summaries = {{ids[0], vrSTCount}}});
+    CHECK(report.read({}).size() == 1);
+  }
+}
+
 TEST_CASE("A selection that meets a value of another type names its column") {
   const SampleDatabase database(BackEnd::Sqlite,
                                 "CREATE TABLE t(price numeric, day date);"
