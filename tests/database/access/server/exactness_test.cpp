@@ -81,7 +81,7 @@ TEST_CASE("Computed numbers that a report holds alike are one group, sorted by w
       CHECK(report.readTexts(ids) == TextRows{{"1"}, {"2"}, {"3"}, {"4"}});
     }
     report.database.options.selectDistinct = false;
-    report.describe({.groups = price, .summaries = {{ids[0], vrSTCount}}});
+    report.describe({.groups = price, .summaries = {{ids[0], vrSTCount}}, .sorts = {{price[0]}}});
     CHECK(report.read({}).size() == 1);
   }
 }
