@@ -145,11 +145,15 @@ HRESULT PrintExportJob::runPrinting(const ViewContext* view, const PrintJobSetti
 
 HRESULT PrintExportJob::finishRun(ErrorCode failure, const GUID& iid) {
   const bool stopped = failure ? QMIsUserCancelled(failure) : output_ && output_->IsCancelled();
+  const bool isRefused = failure && QMMakeCurrentError(failure)->HasCode(error::sqlServerError);
   const HRESULT status = failure ? raiseRunFailure(document_.GetMainReport(), failure, iid) : S_OK;
   // Without an output, the run has failed before it had any records. Those that are there are the former
   // ones.
   if (output_) settleRecords();
   SetOutput(nullptr);
+  // The server may have refused because a half-read report keeps others waiting for a table.
+  if (isRefused)
+    forEachManager(document_.GetMainReport(), std::mem_fn(&DSDataSourceManager::ResetAllSources));
   SetState(stopped ? vrPrintingCancelled : failure ? vrPrintingFailed : vrPrintingCompleted);
   return status;
 }

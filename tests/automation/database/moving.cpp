@@ -10,6 +10,8 @@
 #include "client/SQLExpressionFieldDefinitions.h"
 #include "client/Section.h"
 #include "client/Sections.h"
+#include "client/SubreportLinks.h"
+#include "client/SubreportObject.h"
 #include "client/TableLinks.h"
 #include "client/viewer/page_source.h"
 #include "client_shop.h"
@@ -620,4 +622,25 @@ TEST_CASE("A client logs on by itself") {
                       {"x2sodbc.dll", server.server(), none, kPostgresUser, kPostgresPassword}) == S_OK);
   CHECK(database.call("LogOffServer", {"x2sodbc.dll", server.server(), none, kPostgresUser}) == S_OK);
   CHECK(failed(database.call("LogOffServer", {"x2sodbc.dll", server.server(), none, kPostgresUser})));
+}
+
+TEST_CASE("A report lets go of its tables when its server fails in a subreport") {
+  const SampleDatabase server(BackEnd::Postgres,
+                              "CREATE TABLE parts AS SELECT id FROM generate_series(1, 20000) id;"
+                              "CREATE VIEW shares AS SELECT id, 1 / (id - 3) share FROM parts");
+  const TestFolder folder;
+  const client::Report report = client::Application::create().NewReport();
+  const auto addField = [&](const client::Report& to, const std::string& table, const std::string& field) {
+    to.Database().Tables().Add(table, {}, {}, {}, "XQSODBC.DLL", server.server(), {}, {}, kPostgresUser,
+                               kPostgresPassword);
+    to.Sections()["D"].AddFieldObject("{" + table + "." + field + "}", 0, 0);
+  };
+  addField(report, "parts", "id");
+  const client::SubreportObject shares = report.Sections()["D"].AddSubreportObject("Shares", 2000, 0);
+  addField(shares.OpenSubreport(), "shares", "share");
+  shares.Links().Add("{parts.id}", "{shares.id}");
+  report.SelectPrinter("PDF", "PDF", folder / "parts.pdf");
+  CHECK_THROWS_WITH(report.PrintOut(false), doctest::Contains("division by zero"));
+  CHECK(DialogScript::failures().find("division by zero") != std::string::npos);  // The user is told.
+  CHECK_NOTHROW(server.execute("SET lock_timeout = '5s'; ALTER TABLE parts ADD COLUMN size integer"));
 }

@@ -48,6 +48,7 @@ void refuseToWaitForOwnRead(const PGconn* waiting) {
     }
   }
   if (source.driver.empty() || others.empty()) return;
+  // A read that rests may also have a batch with large values, which the server cannot deliver yet.
   bool waitsForEver = false;
   try {
     const PostgresHandle witness = logOnToPostgres(source);
@@ -55,7 +56,9 @@ void refuseToWaitForOwnRead(const PGconn* waiting) {
                               std::to_string(PQbackendPID(waiting)) +
                               ")) UNION SELECT unnest(pg_blocking_pids(pid)) FROM ahead)"
                               " SELECT pid FROM ahead JOIN pg_stat_activity USING (pid) WHERE pid IN (" +
-                              others + ") AND state = 'idle in transaction' AND state_change < now() - " +
+                              others +
+                              ") AND (state = 'idle in transaction' OR wait_event = 'ClientWrite')"
+                              " AND state_change < now() - " +
                               std::to_string(longestRest.count()) + " * interval '1 millisecond'";
     waitsForEver = askPostgres(witness.get(), query, {})->next();
   } catch (const Failure&) {

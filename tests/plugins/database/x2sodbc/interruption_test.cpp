@@ -125,20 +125,37 @@ TEST_CASE("a read fails that keeps itself waiting by another one of the program,
       [](sql::Connection& c, const std::string& query) { c.streamReduced(query)->next(); },
       [](sql::Connection& c, const std::string& query) { c.prepare(query); },
   };
-  const auto halfRead = sql::openPostgres(source);
-  halfRead->begin(sql::Access::ReadOnly);
-  auto rows = halfRead->stream("SELECT i FROM t");
-  REQUIRE(rows->next());
-  std::thread changing([&] { database.execute("TRUNCATE t"); });
-  while (!isAwaited("t")) std::this_thread::yield();
+  // A batch with large values waits until somebody takes it from the connection.
+  const std::string half[] = {"SELECT i FROM t",
+                              "SELECT CASE WHEN i > 32 THEN repeat('x', 20000000) END FROM t"};
+  for (const std::string& query : half) {
+    CAPTURE(query);
+    auto halfRead = sql::openPostgres(source);
+    halfRead->begin(sql::Access::ReadOnly);
+    auto rows = halfRead->stream(query);
+    REQUIRE(rows->next());
+    std::thread changing([&] { database.execute("ALTER TABLE t ALTER i SET NOT NULL"); });
+    while (!isAwaited("t")) std::this_thread::yield();
+    for (const auto& read : std::span(reads).first(query == half[0] ? std::size(reads) : 1)) {
+      const auto next = sql::openPostgres(source);
+      next->begin(sql::Access::ReadOnly);
+      CHECK_THROWS_WITH_AS(read(*next, "SELECT i FROM t"), doctest::Contains("Somebody waits"),
+                           cells::Failure);
+      next->end();
+    }
+    rows.reset();
+    halfRead->end();
+    halfRead.reset();
+    changing.join();
+  }
   for (const auto& read : reads) {
-    const auto next = sql::openPostgres(source);
-    next->begin(sql::Access::ReadOnly);
-    CHECK_THROWS_WITH_AS(read(*next, "SELECT i FROM t"), doctest::Contains("Somebody waits"), cells::Failure);
-    next->end();
-
-    std::thread locking([&] { database.execute("BEGIN; LOCK TABLE apart; SELECT pg_sleep(0.8); COMMIT"); });
-    while (database
+    std::atomic<bool> isFree = false;  // A busy machine may see the lock too late.
+    std::thread locking([&] {
+      database.execute("BEGIN; LOCK TABLE apart; SELECT pg_sleep(0.8); COMMIT");
+      isFree = true;
+    });
+    while (!isFree &&
+           database
                .query("SELECT 1 FROM pg_locks WHERE mode = 'AccessExclusiveLock' AND granted AND relation = "
                       "'apart'::regclass")
                .empty())
@@ -148,7 +165,4 @@ TEST_CASE("a read fails that keeps itself waiting by another one of the program,
     CHECK_NOTHROW(read(*patient, "SELECT i FROM apart"));
     locking.join();
   }
-  rows.reset();
-  halfRead->end();
-  changing.join();
 }
