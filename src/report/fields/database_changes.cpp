@@ -45,11 +45,9 @@ void renameInSQLExpressions(RDFieldManager& fields, std::vector<SQLRenamedColumn
   rewriteSQLExpressions(fields, [&](std::string_view text) { return SQLWithColumnsRenamed(text, columns); });
 }
 
-// Each table has its former name for a key.
-void tellOfTableNames(const RDReportDefinition& report, const std::map<std::string, std::string>& names) {
+DSDataSourceManager* sourcesOf(const RDReportDefinition& report) {
   RDReportDocument* document = report.GetDocument();
-  DSDataSourceManager* sources = document ? document->GetDataSourceManager() : nullptr;
-  if (sources && !names.empty()) sources->OnTablesRenamed(names);
+  return document ? document->GetDataSourceManager() : nullptr;
 }
 
 // Whether only the records of the last run hold on to the field. Nobody misses its column then.
@@ -190,7 +188,8 @@ void RDFieldManager::takeColumnChanges() {
   std::map<std::string, std::string> tables;
   for (const auto& [handle, before, now] : changes)
     if (before.tableAlias != now.tableAlias) tables.try_emplace(before.tableAlias, now.tableAlias);
-  tellOfTableNames(*report_, tables);
+  if (DSDataSourceManager* sources = sourcesOf(*report_); sources && !tables.empty())
+    sources->OnTablesRenamed(tables);
   crossTabs.Follow();
   for (const auto& [change, field, oldType, oldLength] : fields)
     if (field) field->NotifyTypeChange(oldType, oldLength);
@@ -200,11 +199,13 @@ void RDFieldManager::takeColumnChanges() {
 void RDFieldManager::OnTableRenamed(std::string_view oldName, std::string_view newName) {
   if (!report_) return;
   const CrossTabNames crossTabs(*report_);
+  DSDataSourceManager* const sources = sourcesOf(*report_);
+  const auto usesBefore = sources ? sources->DescribeUses() : DSDataSourceManager::NamedUses();
   rewriteSQLExpressions(*this,
                         [&](std::string_view text) { return SQLWithTableRenamed(text, oldName, newName); });
   const std::map<std::string, std::string> names{{std::string(oldName), std::string(newName)}};
   RenameInAllFormulas(oldName, newName, FieldKind::Database);
-  tellOfTableNames(*report_, names);
+  if (sources) sources->OnTablesRenamed(names, &usesBefore);
   crossTabs.Follow();
 }
 
@@ -302,8 +303,7 @@ ErrorCode RDFieldManager::TakeDatabaseParameters(std::span<const DBParameterInfo
     return static_cast<RDPromptingVarFieldDefinition*>(field)->IsFromDatabase() ? SIZE_MAX : 0;
   });
   SetFieldOrder(FieldKind::Parameter, std::move(order));
-  RDReportDocument* document = report_->GetDocument();
-  DSDataSourceManager* sources = document ? document->GetDataSourceManager() : nullptr;
+  DSDataSourceManager* const sources = sourcesOf(*report_);
   return sources ? sources->MergeParameters(nullptr) : 0;
 }
 

@@ -94,7 +94,16 @@ class DSDataSourceManager : public QMObject {
   void OnRecordsRead();                 // Call it when a data source has all its records from the database.
   void OnRunEnded();                    // Call it when the main report needs no more records of this one.
   void MarkSavedDataStale() { InvalidateNodeLists(); }
-  void OnTablesRenamed(const std::map<std::string, std::string>& names);  // by their former names
+
+  // What the report uses, in texts that name its tables.
+  struct NamedUses {
+    std::string selection, groups;
+    std::vector<std::string> totals;  // in the order of their fields
+  };
+  NamedUses DescribeUses() const;
+  // Tables have got other names, by their former ones. Groups of a server also need to know what the report
+  // used before.
+  void OnTablesRenamed(const std::map<std::string, std::string>& names, const NamedUses* before = nullptr);
 
   // ---- Level ranges (level_ranges.cpp)
   ErrorCode RebuildLevelRanges();  // Does nothing unless they are stale.
@@ -204,7 +213,8 @@ class DSDataSourceManager : public QMObject {
   std::string selectionText() const;
   std::string linksText() const;
   std::string groupsText() const;
-  std::vector<std::string> totalsInUse() const;
+  std::vector<std::string> listTotals() const;
+  std::vector<std::string> totalsInUse() const;  // in alphabetical order, each once
   std::optional<std::string> selectionToStore() const;
   bool canTakeFormer() const;
   bool canUseSavedData() const;

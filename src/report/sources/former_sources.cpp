@@ -89,13 +89,36 @@ void DSDataSourceManager::OnLinksChanged(const std::string& before, const std::s
   if (former_) former_->othersRead = false;
 }
 
-void DSDataSourceManager::OnTablesRenamed(const std::map<std::string, std::string>& names) {
+DSDataSourceManager::NamedUses DSDataSourceManager::DescribeUses() const {
+  if (!document_.GetReportDefinition()) return {};
+  return {selectionText(), groupsText(), listTotals()};
+}
+
+void DSDataSourceManager::OnTablesRenamed(const std::map<std::string, std::string>& names,
+                                          const NamedUses* before) {
   std::vector<const Lists*> all = {&lists_};
   for (const auto* aside : {&former_, &refreshed_, &formerBeforeRefresh_})
     if (*aside) all.push_back(&(*aside)->lists);
   for (const Lists* lists : all)
     for (const Ref<DSDataSourceNodeList>& list : *lists)
       if (DSDataSourceAnalysis* analysis = list->GetAnalysis()) analysis->OnTablesRenamed(names);
+  if (!before) return;
+
+  const NamedUses now = DescribeUses();
+  const auto rename = [&](auto& uses) {
+    if (uses.selection == before->selection) uses.selection = now.selection;
+    if (uses.groups == before->groups) uses.groups = now.groups;
+    for (std::string& total : uses.totals) {
+      const auto known = std::ranges::find(before->totals, total);
+      if (known != before->totals.end()) total = now.totals.at(size_t(known - before->totals.begin()));
+    }
+    std::ranges::sort(uses.totals);
+  };
+  rename(wanted_);
+  rename(grouping_);
+  rename(queried_);
+  for (const auto* aside : {&former_, &refreshed_, &formerBeforeRefresh_})
+    if (*aside) rename((*aside)->grouping);
 }
 
 // The text of the record selection, with those of the formulas on which it rests, and its case mark.
@@ -138,7 +161,7 @@ std::string DSDataSourceManager::groupsText() const {
 // Answers each total that the report uses as its case mark, field and operation. The level does not count:
 // totals of outer groups are computed from those of the inner ones, which a server delivers. Summaries that
 // only the formatted reports use (AddMissingSummaries) are left out.
-std::vector<std::string> DSDataSourceManager::totalsInUse() const {
+std::vector<std::string> DSDataSourceManager::listTotals() const {
   std::vector<std::string> totals;
   for (const RDFieldDefinition* field : definition().GetFieldManager().GetFields(FieldKind::Summary)) {
     const auto& summary = static_cast<const RDSummaryFieldDefinition&>(*field);
@@ -147,6 +170,11 @@ std::vector<std::string> DSDataSourceManager::totalsInUse() const {
       totals.push_back(std::string(caseMark(definition(), summary.IsStringSensitive())) +
                        of.field->GetFormulaName() + " " + std::to_string(of.operation));
   }
+  return totals;
+}
+
+std::vector<std::string> DSDataSourceManager::totalsInUse() const {
+  std::vector<std::string> totals = listTotals();
   std::ranges::sort(totals);
   totals.erase(std::unique(totals.begin(), totals.end()), totals.end());
   return totals;

@@ -668,6 +668,20 @@ TEST_CASE("Groups of a server are formed anew when the SQL expression that they 
     }
 }
 
+TEST_CASE("Groups of a server stay when their table gets another name") {
+  for (const char* selection : {"", "{goods.price} > 5", "{@Dear}"}) {
+    CAPTURE(selection);
+    const SampleDatabase shop(BackEnd::Sqlite, kPrices);
+    KeptGoods report(shop);
+    report.formGroupsOnServer();
+    report.addFormula("Dear", "{goods.price} > 5");
+    const std::string groups = report.groupsFor(selection);
+    shop.execute("DELETE FROM goods");
+    must(report.definition().GetDatabaseDefinition().SetTableAlias(0, "wares"));
+    CHECK(report.LinkedReport::read({&report.field("wares.shelf")}) == groups);
+  }
+}
+
 TEST_CASE("Groups of a server serve without their database, also while a client handles events") {
   const SampleDatabase shop(BackEnd::Sqlite, kBoxes);
   KeptGoods report(shop);
