@@ -199,6 +199,9 @@ ErrorCode DBTableReopener::readDictionary(DBTableRecord& table, const std::vecto
         // A file that the report doesn't need may be gone.
         const QMErrorInfoPtr failure = QMMakeCurrentError(e);
         described = describeReportsFiles(dictionary);
+        // Of the others only names and paths are known. A table may still have its own file.
+        if (std::vector<DictionaryFile> named; !DBFetchDictionaryNames(dictionary, named))
+          described.insert(described.end(), named.begin(), named.end());
         if (described.empty()) return QMSetCurrentError(failure);
         QMClearError();
       }
@@ -240,6 +243,7 @@ ErrorCode DBTableReopener::describeDictionaryTable(DBTableRecord& stored, DBTabl
   }
   current = stored;
   if (!fileExists(path)) current.SetFullPath(listedPath);
+  if (file->table.fields.empty()) return describeDataFile(listedPath, current);
   takeDescription(current, file->table, file->indexes);
   return 0;
 }

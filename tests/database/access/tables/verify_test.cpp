@@ -376,6 +376,17 @@ TEST_CASE_FIXTURE(TablesTest, "The tables of a dictionary that has moved ask for
   CHECK(table(1).dictionaryFile == folder / "new.ddf");
 }
 
+TEST_CASE_FIXTURE(TablesTest, "A table keeps its own file when the dictionary names one that is missing") {
+  writeFileTable("orders.dbf");
+  writeFile(folder / "shop.ddf", "[xBase tables]\nOrders = orders.dbf\n");
+  REQUIRE(DBChooseTableForAlias(database, {.path = folder / "shop.ddf"}) == 0);
+  writeFile(folder / "shop.ddf", "[xBase tables]\nOrders = lost.dbf\n");
+  CHECK(verify() == 0);
+  std::filesystem::remove(folder / "orders.dbf");
+  expectBox("File could not be found: \"lost.dbf\"");
+  CHECK(verify() == error::databaseFileNotFound);
+}
+
 TEST_CASE_FIXTURE(DirectoryVerification,
                   "The tables of a directory follow it, and one that it has lost is sought") {
   REQUIRE(DBChooseTableForAlias(database, {.path = folder / "shop.dir"}) == 0);
