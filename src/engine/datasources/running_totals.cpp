@@ -10,20 +10,28 @@
 namespace vr {
 namespace {
 
-constexpr uint32_t kMostSteps = 64;  // then the past is summed up anew
+constexpr uint32_t kFewSteps = 64;
 
 struct Step {
   std::shared_ptr<const Step> before;
   uint32_t number;  // from 1
   ValueBytes value, second;
 
+  // Thousands may hang from the last one, so each lets go of those before it that nobody else holds.
+  ~Step() {
+    while (before && before.use_count() == 1) {
+      std::shared_ptr<const Step> earlier = std::move(const_cast<Step&>(*before).before);
+      before = std::move(earlier);
+    }
+  }
   void addTo(OwnedSummaries& summary) const {
     // It fails only for a memo or a blob that the operation cannot keep, and then adds nothing.
     (void)summary.array.AddValue(0, value.data(), second.data(), summary.arena);
   }
   void replay(OwnedSummaries& summary) const {
-    if (before) before->replay(summary);
-    addTo(summary);
+    std::vector<const Step*> steps(number);
+    for (const Step* step = this; step; step = step->before.get()) steps[step->number - 1] = step;
+    for (const Step* step : steps) step->addTo(summary);
   }
 };
 
@@ -61,7 +69,7 @@ class Total {
     if (auto e = copyValue(record, info().GetValueField(), step.value)) return e;
     if (auto e = copyValue(record, info().GetSecondField(), step.second)) return e;
     step.addTo(live());
-    if (step.number < kMostSteps)
+    if (mayAddSteps(step.number))
       now_ = {std::move(now_.start), std::make_shared<Step>(std::move(step))};
     else
       now_ = {std::make_shared<OwnedSummaries>(live())};
@@ -85,6 +93,11 @@ class Total {
     if (auto e = value->GetValuePtr(bytes)) return e;
     copy = ValueBytes::Copy(field->GetValueType(), bytes, 1);  // For a blob only its presence counts.
     return 0;
+  }
+  // After many steps the past is summed up anew. A summary that keeps a list of values is copied whole for
+  // that, so the steps must take as much memory first.
+  bool mayAddSteps(uint32_t count) {
+    return count < kFewSteps || count * sizeof(Step) < live().arena.GetSize();
   }
   const DSSummaryInfo& info() const { return (*info_)[0]; }
   OwnedSummaries& live() {

@@ -12,7 +12,9 @@ size_t powerOfTwoFor(size_t size) {
 }  // namespace
 
 std::byte* DSTotallerArena::addBlock(size_t size) {
-  return blocks_.emplace_back(std::make_unique_for_overwrite<std::byte[]>(size)).get();
+  std::byte* const block = blocks_.emplace_back(std::make_unique_for_overwrite<std::byte[]>(size)).get();
+  size_ += size;
+  return block;
 }
 
 void* DSTotallerArena::Allocate(size_t size) {
@@ -40,6 +42,7 @@ void DSTotallerArena::GiveBack(void* memory, size_t size) {
 
 void DSTotallerArena::Reuse() {
   std::erase_if(blocks_, [&](auto& block) { return block.get() != openBlock_.data(); });
+  size_ = openBlock_.size();
   givenBack_.clear();
   room_ = openBlock_;
 }

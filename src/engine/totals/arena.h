@@ -34,6 +34,7 @@ class DSTotallerArena : public RefCounted {
 
   void Reuse();  // Gives everything back, but keeps a block for what comes next.
   size_t GetBlockCount() const { return blocks_.size(); }
+  size_t GetSize() const { return size_; }  // bytes of all blocks
 
  private:
   static constexpr size_t kAlignment = 8;
@@ -41,7 +42,7 @@ class DSTotallerArena : public RefCounted {
 
   std::vector<std::unique_ptr<std::byte[]>> blocks_;
   std::span<std::byte> openBlock_, room_;  // the room is what is left of it
-  size_t nextBlockSize_;
+  size_t nextBlockSize_, size_ = 0;
   std::vector<void*> givenBack_;  // for each power of two, a chain through the first bytes
 };
 

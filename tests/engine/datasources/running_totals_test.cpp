@@ -1,3 +1,5 @@
+#include <malloc.h>
+
 #include "orders.h"
 
 using namespace vr;
@@ -92,4 +94,24 @@ TEST_CASE_FIXTURE(Orders, "Clones of the running totals go their own ways, howev
     must(reader->ReadNext());
     CHECK(text(*reader, distinct) == inSql(at + 2));
   }
+}
+
+TEST_CASE_FIXTURE(Orders,
+                  "A long run that counts distinct values keeps them a few times, not once for each page") {
+  constexpr size_t kRecords = 10'000, kRecordsOnPage = 50, kMostBytes = 20 << 20;
+  db.execute("WITH RECURSIVE n(i) AS (SELECT 8 UNION ALL SELECT i + 1 FROM n WHERE i < " +
+             std::to_string(kRecords) + ") INSERT INTO o (id, cents) SELECT i, i * 100 FROM n");
+  RDFieldDefinition& distinct = showRunning(*this, vrSTDistinctCount);
+  std::vector<std::shared_ptr<SharedValueArray>> pages;
+  auto reader = open();
+  const size_t before = mallinfo2().uordblks;
+  size_t records = 0;
+  std::string last;
+  walk(*reader, [&](DSRecordReader& r) {
+    if (++records % kRecordsOnPage == 0) pages.push_back(r.GetSharedValues()->Clone());
+    return last = text(r, distinct);
+  });
+  CHECK(records == kRecords);
+  CHECK(last == db.query("SELECT count(DISTINCT cents) FROM o")[0][0]);
+  CHECK(mallinfo2().uordblks < before + kMostBytes);
 }
