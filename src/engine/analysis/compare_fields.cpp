@@ -32,11 +32,15 @@ const std::vector<RDFieldDefinition*>& DSReportAnalysis::fieldsInUse(FieldKind k
   return report_->GetUsedFields()->GetFields(kind);
 }
 
-// Records of the details have every column that counts as used, also one that no section shows.
+// Records of the details have every column that counts as used, also one that no section shows. But a cube's
+// dimension is not read for its generations, which also use it.
 std::vector<RDFieldDefinition*> DSReportAnalysis::columnsInUse(FieldKind kind) const {
   std::vector<RDFieldDefinition*> columns =
       coversDetails_ ? report_->GetDefinition().GetFieldManager().GetFields(kind) : fieldsInUse(kind);
-  std::erase_if(columns, [](const RDFieldDefinition* column) { return !column->IsUsed(); });
+  std::erase_if(columns, [&](const RDFieldDefinition* column) {
+    return !column->IsUsed() ||
+           (column->IsOlapField() && !report_->GetUsedFields()->ContainsDatabaseField(column));
+  });
   return columns;
 }
 

@@ -16,8 +16,8 @@ struct RecordColumns {
   // Tables to which the records of a report's file were joined, though no column in use is theirs. They go on
   // counting as used: otherwise a selection that does without them would make the file's records useless.
   std::vector<std::string> tablesOfFile;
-  // The columns of cubes that the report showed, in the order of their names. A dimension that is read only
-  // for its generations shows no members of its own.
+  // The columns of cubes that the report showed, in the order of their names. A dimension may go on being
+  // used by its generations alone.
   std::vector<std::string> ofCubes;
   bool hasFailed = false;  // A read in this layout, perhaps for a column that the report uses no more.
 

@@ -106,7 +106,7 @@ ErrorCode HandOverSelections(DBDatabaseDefinition& database, ReadFields fields) 
   return guarded([&]() -> ErrorCode {
     // Members that a former selection named may be gone.
     if (const auto& outline = database.GetOpenedDatabase().outline) outline->ForgetSessions();
-    // A dimension that the report showed before may still be read for one of its generations.
+    // What the report showed before selects nothing any more.
     OLAPDatabase::DeselectAll(database.GetOpenedDatabase());
     for (RDFieldDefinition* field : fields)
       if (field->IsOlapField())

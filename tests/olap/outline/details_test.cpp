@@ -304,6 +304,23 @@ TEST_CASE("Pages and edited formulas tell about members too, and need no cube on
   checkFormulas(opened);
 }
 
+TEST_CASE("A report that is saved with a generation's members needs no cube") {
+  Star star;
+  const TestFolder folder;
+  const std::string saved = folder / "years.rpt";
+  std::string pages;
+  {
+    KeptReport report{KeptReport::Bare()};
+    LinkedTables tables(report.definition().GetDatabaseDefinition());
+    tables.addServerTable("Sales", sqliteLogOn(star.definition), "shop.Sales", kOutlineDriver);
+    for (const char* column : {"Sales.Date, Gen 2", "Sales.Value"}) report.show(column);
+    pages = report.pages();
+    std::filesystem::copy(report.save(), saved);
+  }
+  std::filesystem::remove(star.definition);
+  CHECK(KeptReport(saved).pages() == pages);
+}
+
 TEST_CASE("Formulas know members that the cube has got since the last read") {
   Star star;
   StarReport report(star);
