@@ -26,6 +26,14 @@ bool suitAll(const Items& items, const Things& things, auto&& isChanged) {
          });
 }
 
+// Whether nothing but its generations uses a cube's dimension.
+bool isUsedByGenerationsOnly(const RDFieldDefinition& column, const std::vector<RDFieldDefinition*>& all) {
+  return column.IsOlapField() && column.GetUseCount() == std::ranges::count_if(all, [&](const auto* field) {
+           const auto* generation = dynamic_cast<const RDOLAPCrossTabFieldDefinition*>(field);
+           return generation && generation->UsesDimension(column);
+         });
+}
+
 }  // namespace
 
 const std::vector<RDFieldDefinition*>& DSReportAnalysis::fieldsInUse(FieldKind kind) const {
@@ -35,11 +43,10 @@ const std::vector<RDFieldDefinition*>& DSReportAnalysis::fieldsInUse(FieldKind k
 // Records of the details have every column that counts as used, also one that no section shows. But a cube's
 // dimension is not read for its generations, which also use it.
 std::vector<RDFieldDefinition*> DSReportAnalysis::columnsInUse(FieldKind kind) const {
-  std::vector<RDFieldDefinition*> columns =
-      coversDetails_ ? report_->GetDefinition().GetFieldManager().GetFields(kind) : fieldsInUse(kind);
+  const auto& all = report_->GetDefinition().GetFieldManager().GetFields(kind);
+  std::vector<RDFieldDefinition*> columns = coversDetails_ ? all : fieldsInUse(kind);
   std::erase_if(columns, [&](const RDFieldDefinition* column) {
-    return !column->IsUsed() ||
-           (column->IsOlapField() && !report_->GetUsedFields()->ContainsDatabaseField(column));
+    return !column->IsUsed() || isUsedByGenerationsOnly(*column, all);
   });
   return columns;
 }

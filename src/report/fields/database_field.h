@@ -103,6 +103,7 @@ class RDOLAPCrossTabFieldDefinition : public RDOLAPDatabaseFieldDefinition {
   void TakeGenerationFrom(const std::string& column);     // "Region, Gen 2"
   std::string GetNameWithoutGeneration() const override;  // Also called GetBaseName.
   RDOLAPDatabaseFieldDefinition* GetDimensionField();     // looked up when it is first asked for
+  bool UsesDimension(const RDFieldDefinition& field) const { return dimensionField_.get() == &field; }
   // Makes its members of those that are selected of the dimension. False: there is no field of the dimension.
   bool AdaptSelectionToGeneration();
   void HandOverAdaptedSelection(OlapSelection&);  // Adapts it first. Use it in place of HandOverSelection.
