@@ -30,10 +30,6 @@ bool isChart(const ExportReportObjectInfo& object) {
   return object.kind == ExportObjectKind::Chart || object.kind == ExportObjectKind::Map;
 }
 
-SheetColumns::Column columnOf(const ExportReportObjectInfo& object) {
-  return {object.left, isChart(object) ? 0 : object.width, &object};
-}
-
 bool showsGrid(const ExportReportInfo& report) {
   for (const ExportAreaInfo* area : report.areas)
     for (const ExportSectionInfo* section : area->sections)
@@ -58,18 +54,21 @@ bool hasCell(const ExportReportObjectInfo& object) {
   return mayShow(object) && object.kind != Line && object.kind != Box && object.kind != Grid;
 }
 
-// An area without objects leaves the choice to all others. Then a title, which reaches over the columns behind
-// its own, leaves the widths to a cross-tab: its numbers would stand far from their names.
+// An area without objects leaves the choice to all others. Then a title, which reaches over the columns
+// behind its own, leaves the widths to values and cross-tabs: their numbers would stand far from their names.
 SheetColumns::SheetColumns(const ExportReportInfo& report, const ExportSheetOptions& options) {
   for (const ExportAreaInfo* area : report.areas)
     if (isChosen(*area, options)) addArea(*area, options.tabular);
-  const bool areFromAll = columns_.empty();
-  if (areFromAll)
+  if (columns_.empty()) {
+    titlesHaveWidth_ = !showsGrid(report);
     for (const ExportAreaInfo* area : report.areas) addArea(*area, options.tabular);
+  }
   if (!options.tabular) std::ranges::stable_sort(columns_, {}, &Column::left);
-  if (areFromAll && showsGrid(report))
-    for (Column& column : columns_)
-      if (column.object->kind == ExportObjectKind::Text) column.width = 0;
+}
+
+SheetColumns::Column SheetColumns::columnOf(const ExportReportObjectInfo& object) const {
+  const bool hasWidth = object.kind == ExportObjectKind::Text ? titlesHaveWidth_ : !isChart(object);
+  return {object.left, hasWidth ? object.width : 0, &object};
 }
 
 // Tabular sheets have a column for each object, others one for each edge.
@@ -85,14 +84,14 @@ void SheetColumns::addArea(const ExportAreaInfo& area, bool tabular) {
           addAtEdge(*object);
           continue;
         }
-        // What follows a chart in the row stands beside it, and not below.
+        // What follows a chart or a title in the row stands beside it, and not below.
         if (columns_.size() > firstOfArea) columns_.back().width = columns_.back().object->width;
         columns_.push_back(columnOf(*object));
       }
   }
 }
 
-// A chart leaves the width of its column to the values that begin at the same edge.
+// A chart or a title leaves the width of its column to the values that begin at the same edge.
 void SheetColumns::addAtEdge(const ExportReportObjectInfo& object) {
   const auto same = std::ranges::find_if(
       columns_, [&](const Column& column) { return std::abs(column.left - object.left) < kSameEdge; });

@@ -37,8 +37,10 @@ class SheetColumns {
  private:
   void addArea(const ExportAreaInfo&, bool tabular);
   void addAtEdge(const ExportReportObjectInfo&);
+  Column columnOf(const ExportReportObjectInfo&) const;
   uint16_t columnFor(const ExportReportObjectInfo&, int32_t offset, const Edges&) const;
 
+  bool titlesHaveWidth_ = true;
   std::vector<Column> columns_;
 };
 

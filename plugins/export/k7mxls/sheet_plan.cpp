@@ -106,7 +106,8 @@ void SheetPlan::planLines(const ExportAreaInfo& area) {
   size_t lines = 0;
   for (const ExportSectionInfo* section : area.sections)
     if (mayShow(*section->format))
-      for (const Line& line : linesOf(*section)) lines += std::ranges::any_of(line, [](auto* object) { return hasCell(*object); });
+      for (const Line& line : linesOf(*section))
+        lines += std::ranges::any_of(line, [](auto* object) { return hasCell(*object); });
   for (const ExportSectionInfo* section : area.sections)
     for (const Line& line : linesOf(*section)) {
       PlannedRow& row = rows_[section].emplace_back();

@@ -1,3 +1,4 @@
+#include "client/FieldObject.h"
 #include "client/Report.h"
 #include "client/Section.h"
 #include "client/Sections.h"
@@ -48,6 +49,17 @@ TEST_CASE("In a sheet, neither a chart nor a title widens a column of the cross-
   CHECK(columnsOfSheet(report) == before);
   handleOf<client::Report>(report.document()).Sections()["PH"].AddTextObject("Sales", 0, 0).setWidth(9000);
   for (const int32_t tabular : {0, 1}) CHECK(columnsOfSheet(report, {.tabular = tabular}) == before);
+}
+
+TEST_CASE("In a sheet with a cross-tab, a total below a title has the width that it has on pages") {
+  ChartedReport report;
+  report.details().GetDesignOptions().edit().suppress = true;
+  addCrossTab(report.section(AreaKind::Report), {{"O.Country"}, {"O.Note"}, {{"O.Amount"}}});
+  const client::Sections sections = handleOf<client::Report>(report.document()).Sections();
+  sections["RF"].AddFieldObject("Sum ({O.Amount})", 0, 0).setWidth(4000);
+  const std::string before = columnsOfSheet(report);
+  sections["PH"].AddTextObject("Sales", 0, 0).setWidth(9000);
+  CHECK(columnsOfSheet(report) == before);
 }
 
 TEST_CASE("In a sheet, the only column is as wide as its texts, also below a chart") {
