@@ -11,6 +11,7 @@
 #include "framework/app/message.h"
 #include "framework/base/path.h"
 #include "platform/system/file.h"
+#include "platform/system/names.h"
 #include "platform/window/wait_cursor.h"
 
 namespace vr {
@@ -44,16 +45,24 @@ ErrorCode addDictionaryTable(DBConnectionRecord& connection, const DBLogOnInfo& 
   return addProposedTable(connection, std::move(table));
 }
 
+// By the dictionary's own name or that of DBProposeTableName. Letter case counts only where a name has it
+// exactly, as for the dictionary's driver.
+const DictionaryFile* findNamed(const std::vector<DictionaryFile>& files, std::string_view tableName) {
+  for (const bool exactly : {true, false})
+    for (const bool asProposed : {false, true})
+      for (const DictionaryFile& file : files) {
+        const std::string name =
+            asProposed ? DBProposeTableName(file.table.name, {}, file.path) : file.table.name;
+        if (exactly ? name == tableName : equalNames(name, tableName)) return &file;
+      }
+  return nullptr;
+}
+
 ErrorCode fetchNamedFile(const DBLogOnInfo& dictionary, std::string_view tableName, DictionaryFile& file) {
   std::vector<DictionaryFile> files;
   if (auto e = DBFetchDictionaryNames(dictionary, files)) return e;
-  auto named =
-      std::ranges::find_if(files, [&](const DictionaryFile& one) { return one.table.name == tableName; });
-  if (named == files.end())
-    named = std::ranges::find_if(files, [&](const DictionaryFile& one) {
-      return DBProposeTableName(one.table.name, {}, one.path) == tableName;
-    });
-  if (named == files.end()) return QMSetError(error::databaseFileNotFound);
+  const DictionaryFile* named = findNamed(files, tableName);
+  if (!named) return QMSetError(error::databaseFileNotFound);
   file = *named;
   if (!file.table.fields.empty()) return 0;
   const DictionaryLogOn logOn = {dictionary.path, dictionary.location.connectText, dictionary.fileLogOn.user,

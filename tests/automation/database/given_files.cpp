@@ -42,6 +42,7 @@ TEST_CASE("A relative path of a new report's table counts from the program's fol
       [](const client::Report& report) { report.Database().Tables().Add("t.dbf"); },
       [](const client::Report& report) { report.Database().Tables().Add(".\\T.DBF"); },
       [](const client::Report& report) { report.Database().Tables().Add("tables.ddf"); },
+      [](const client::Report& report) { report.Database().Tables().Add("tables.ddf", "T"); },
       [](const client::Report& report) {
         report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", "shop.db");
       },
