@@ -7,6 +7,8 @@
 #include "platform/draw/letters_together.h"
 #include "platform/draw/line_breaks.h"
 #include "platform/draw/line_wrap.h"
+#include "report/text/line_runs.h"
+#include "report/text/paragraph_element.h"
 #include "values/shortened_text.h"
 
 namespace vr {
@@ -446,20 +448,13 @@ std::vector<PageLine> placeValue(const ValueOnPage& value, const Rect& box, cons
 
 std::vector<std::string> breakIntoLines(std::string_view text, uint16_t font, int32_t width,
                                         const PageFonts& fonts) {
-  std::vector<std::string> lines(1);
-  int64_t x = 0;
-  while (!text.empty()) {
-    const std::string_view word = text.substr(0, text.find(' '));
-    const std::string_view blank = text.substr(word.size(), 1);
-    const int32_t wide = fonts.GetWidth(font, word);
-    if (x && x + wide > width) {
-      lines.emplace_back();
-      x = 0;
-    }
-    lines.back().append(word).append(blank);
-    x += wide + fonts.GetWidth(font, blank);
-    text.remove_prefix(word.size() + blank.size());
-  }
+  if (!fonts[font]) return {std::string(text)};
+  RDParagraph paragraph;
+  paragraph.AddElement(makeRef<RDTextElement>(std::string(text), fonts[font], Color()));
+  paragraph.BreakIntoLines({.width = width});
+  std::vector<std::string> lines(paragraph.GetLineCount());
+  for (uint32_t line = 0; line < lines.size(); ++line)
+    forEachPieceOfLine(paragraph, line, [&](const TextPiece& piece) { lines[line] += piece.text(); });
   return lines;
 }
 

@@ -33,7 +33,7 @@ struct ValueOnPage {
 };
 
 std::vector<PageLine> placeValue(const ValueOnPage&, const Rect& box, const PageFonts&);
-// For a text that comes without its lines: ends them as the page did, behind blanks.
+// For a text that comes without its lines: ends them as the page did.
 std::vector<std::string> breakIntoLines(std::string_view text, uint16_t font, int32_t width,
                                         const PageFonts&);
 

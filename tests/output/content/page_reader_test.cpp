@@ -161,6 +161,14 @@ void goOnFromTheRight(DesignedBook& book) {
   Book::letGrow(book.show(book.details(), "'" + words + "'"), false);
 }
 
+void linesOnDemand(Customers& book) {
+  book.subreport->SetOnDemand(true);
+  book.subreport->SetOnDemandCaptionFormula(
+      book.report.conditional(kTextAttribute,
+                              "'Orders' + chr(13) + chr(10) + 'of ' + {C.Name} + chr(10) + "
+                              "'Ordersinonewordwithoutanyblank are here'"));
+}
+
 }  // namespace
 
 TEST_CASE("A page drawn from its stream has the same letters and shapes in the same places") {
@@ -522,6 +530,12 @@ TEST_CASE("So has each page with subreports") {
          b.subreport->SetOnDemand(true);
          b.subreport->GetSubreportDocument()->SetReportName("Orders of this customer");
          Sheet::editFormat(*b.subreport, [](auto& format) { format.horAlignment = vrDefaultAlign; });
+       }},
+      {"on demand, with captions of several lines that go on at the next page", linesOnDemand},
+      {"on demand, with captions that lose their end",
+       [](Customers& b) {
+         linesOnDemand(b);
+         Sheet::editFormat(*b.subreport, [](auto& format) { format.canGrow = false; });
        }},
   };
   for (auto& c : cases) {

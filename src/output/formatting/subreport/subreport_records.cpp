@@ -97,11 +97,16 @@ void PFFormattedSubreportCaption::RegisterResources(PageContentWriter& stream) {
   stream.AddFont(fontColour_.get());
 }
 
-// A piece that goes on from the page before has only the rest, so that nobody shows the caption twice.
+// Only what this piece shows, so that nobody shows a caption twice that goes on at the next page.
 std::string PFFormattedSubreportCaption::textOnPage() const {
-  if (!IsResumed()) return caption_;
-  if (!paragraphs_ || !countLines()) return {};
-  return caption_.substr((*paragraphs_)[0]->GetLineStart(GetShownLines().first).start.offset);
+  if (!countLines()) return IsResumed() ? std::string() : caption_;
+  const RDParagraph& paragraph = *(*paragraphs_)[0];
+  const std::string& text = paragraph.GetElement(0).GetText();
+  const auto startOf = [&](uint32_t line) {
+    return line < paragraph.GetLineCount() ? paragraph.GetLineStart(line).start.offset : text.size();
+  };
+  const size_t start = startOf(GetShownLines().first);
+  return text.substr(start, startOf(GetShownLines().limit) - start);
 }
 
 ErrorCode PFFormattedSubreportCaption::save(PageContentWriter& stream, Point offset,
