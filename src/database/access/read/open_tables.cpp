@@ -46,7 +46,11 @@ ErrorCode openDrivingFile(DBOpenedDatabase& database, DBReadTable& table) {
   std::unique_ptr<DBLocalFile> file;
   if (auto e = DBLocalFile::Open(database.Connection(), *table.record, table.description, indexes, file))
     return e;
-  if (auto e = driver->InitDataFileForReading(file->Handle(), table.description, indexes, ranges)) return e;
+  // Ranges are about an index too, by which the oldest drivers know their field.
+  if (!ranges.empty()) indexes = &table.indexes;
+  if (auto e = driver->InitDataFileForReading(file->Handle(), table.description, indexes, ranges,
+                                              &table.limitsRanges))
+    return e;
   file->reading = true;
   table.file = std::move(file);
   return 0;

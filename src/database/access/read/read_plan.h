@@ -41,6 +41,7 @@ struct DBReadTable {
   uint16_t firstField = 0, dataStart = 0;
 
   std::unique_ptr<DBDataFile> file;  // while it is open
+  bool limitsRanges = false;         // A file's driver leaves out all records that lie outside the ranges.
 
   bool IsRecurring() const { return record->kind != TableKind::Flat; }
   bool IsLookedUp() const { return parent && !inDrivingQuery; }

@@ -57,14 +57,18 @@ bool isRuledOut(DBOpenedDatabase& database, SQLCapability capability) {
 }
 
 // Whether there are ranges, and the index of the driving file serves them all. A file driver that builds
-// queries takes no more than one.
+// queries takes no more than one. Others tell whether they apply the ranges once the file is open.
 ErrorCode indexServesRanges(const DBOpenedDatabase& database, bool& serves) {
   DBReadPlan plan;
   if (auto e = DBDefPlanTables(database, plan)) return e;
   const size_t needed = database.rangeFields.size();
   serves = needed > 0 && !plan.driving.empty() &&
-           DBBuildRangesForIndex(database, *plan.driving[0]).ranges.size() == needed &&
-           (needed == 1 || !DBIsQueryTable(*plan.driving[0]->record));
+           DBBuildRangesForIndex(database, *plan.driving[0]).ranges.size() == needed;
+  if (!serves) return 0;
+  if (DBIsQueryTable(*plan.driving[0]->record))
+    serves = needed == 1;
+  else if (database.read && database.read->opened)
+    serves = database.read->plan.driving[0]->limitsRanges;
   return 0;
 }
 

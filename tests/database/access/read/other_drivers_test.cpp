@@ -120,6 +120,32 @@ TEST_CASE("a file driver that builds queries selects by one range only") {
   }
 }
 
+TEST_CASE("a report selects by itself where the driver of a file leaves a range to it") {
+  for (const bool applies : {true, false}) {
+    CAPTURE(applies);
+    PuppetTables tables("x2bleaves", {1, 52});
+    tables.recogniseEveryFile();
+    DEFINE_ENTRY(tables.puppet, file_entry, CanReadRangeOfValues,
+                 [](DriverFlag* answer, DriverMessage) { *answer = true; });
+    DEFINE_ENTRY(tables.puppet, file_entry, InitDataFileForReadingVer17,
+                 [&](auto, auto, const IndexInfo* indexes, auto, uint16_t rangeCount, DriverFlag* limitsRanges,
+                     DriverMessage) {
+                   CHECK(rangeCount == 1);
+                   CHECK((indexes && indexes->rangeIndex == 1));
+                   *limitsRanges = applies;
+                 });
+    tables.add("t", "XQBLEAVES.DLL");
+    tables.use("t.a t.b");
+    const ValueBytes two = ValueBytes::Of<int16_t>(2);
+    DBDefSetRangeFields(tables.database, {{tables.field("t.b"), {{two, two, true, true}}}});
+    tables.database.pushDown.wholeSelection = true;
+    REQUIRE(DBDefPrepareRead(tables.database) == 0);
+    bool selects = !applies;
+    CHECK(DBDefServerCan(tables.database, SQLCapability::Selects, selects) == 0);
+    CHECK(selects == applies);
+  }
+}
+
 TEST_CASE("a server gets texts to select and to group only if its driver knows whether letter case counts") {
   for (const bool isTold : {true, false})
     for (const bool caseCounts : {true, false}) {
