@@ -139,9 +139,18 @@ ErrorCode DBFileTableSource::FetchIndexesFromDriver(const std::string& indexPath
   TableIndexes indexes;
   if (auto e = driver_->FetchDataFileInfo(file.Handle(), table)) return e;
   if (auto e = driver_->FetchDataFileIndexInfo(file.Handle(), &table, indexes)) return e;
-  // The driver also lists those that it finds by itself.
-  std::erase_if(indexes.indexes, [known = BuildIndexInfo().indexes](const IndexDescription& index) {
-    return std::ranges::count(known, index) > 0;
+  // The file may have its fields in another order by now. The driver also lists those that it finds by
+  // itself.
+  const auto renumberKeys = [&](IndexDescription& index) {
+    for (uint16_t& key : index.keyFields) {
+      const std::optional<uint16_t> field = FindFieldPosition(table.fields[key].name);
+      if (!field) return false;
+      key = *field;
+    }
+    return true;
+  };
+  std::erase_if(indexes.indexes, [&, known = BuildIndexInfo().indexes](IndexDescription& index) {
+    return !renumberKeys(index) || std::ranges::count(known, index) > 0;
   });
   if (auto e = addIndexes(indexes)) return e;
   return file.Close();

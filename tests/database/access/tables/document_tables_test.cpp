@@ -49,7 +49,6 @@ TEST_CASE_FIXTURE(AccessTest,
 }
 
 TEST_CASE_FIXTURE(TablesTest, "An index is added to a document's table as to a report's own") {
-  writeXBaseIndex(folder / "names.ndx", "NAME");
   DictionaryMaker file;
   file.addFile("people", writeFileTable("people.dbf"));
   file.addViewOfAll();
@@ -67,9 +66,14 @@ TEST_CASE_FIXTURE(TablesTest, "An index is added to a document's table as to a r
   const size_t before = countIndexes();
   CHECK(DBAttachIndexWithMessage(nullptr, shown, "people") == 0);  // The user cancels.
   CHECK(countIndexes() == before);
-  user.answers = {folder / "names.ndx"};
+  // The file has its fields in another order by now.
+  writeXBaseIndex(folder / "both.ndx", "NAME+ID");
+  writeFileTable("people.dbf", "BORN D; SIZE N(4,0); NAME C(20); ID N(4,0)");
+  user.answers = {folder / "both.ndx"};
   CHECK(DBAttachIndexWithMessage(nullptr, shown, "people") == 0);
   CHECK(countIndexes() == before + 1);
+  CHECK(document.CollectTables().front()->BuildIndexInfo().indexes.back().keyFields ==
+        std::vector<uint16_t>{1, 0});
 
   CHECK(DBTableLacksIndexInfo(shown, "nobody", lacks) == 0);
   CHECK_FALSE(lacks);
