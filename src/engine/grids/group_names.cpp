@@ -6,12 +6,16 @@
 
 namespace vr {
 
-std::string GetNameInFormulas(const RDGridGroup& group) {
-  if (!group.GetAlias().empty()) return group.GetAlias();
+static std::string nameInFormulas(const RDGridGroup& group, const std::string& alias) {
+  if (!alias.empty()) return alias;
   const RDFieldDefinition* field = group.GetCondition().GetConditionField();
   if (!field) return {};
   const RDGridObjectDefinition* grid = group.GetDefinition();
   return grid && grid->GetGridObject().IsOlapGridObject() ? field->GetName() : field->GetFormulaName();
+}
+
+std::string GetNameInFormulas(const RDGridGroup& group) {
+  return nameInFormulas(group, group.GetAlias());
 }
 
 std::optional<FieldType> GetTypeInFormulas(const RDGridGroup& group) {
@@ -20,14 +24,17 @@ std::optional<FieldType> GetTypeInFormulas(const RDGridGroup& group) {
   return field ? std::optional(field->GetValueType()) : std::nullopt;
 }
 
-// A group that still has an alias which another gets waits under a name of its own.
+// A group that still has a name which another gets waits under a name of its own.
 void SetAliases(const RDGridObjectDefinition& definition,
                 const std::vector<std::pair<RDGridGroup*, std::string>>& wanted) {
   for (const auto& [group, alias] : wanted) {
+    const std::string name = nameInFormulas(*group, alias);
     for (const auto& [other, itsAlias] : wanted) {
       // QMStrCmpI answers 0 for equal names.
-      if (alias.empty() || QMStrCmpI(other->GetAlias(), alias) || !QMStrCmpI(itsAlias, alias)) continue;
-      std::string unused = alias;
+      if (other == group || name.empty() || QMStrCmpI(GetNameInFormulas(*other), name) ||
+          !QMStrCmpI(nameInFormulas(*other, itsAlias), name))
+        continue;
+      std::string unused = name;
       while (definition.FindGroupValueType(unused)) unused += '_';
       other->SetAlias(unused);
     }

@@ -4,6 +4,7 @@
 #include <doctest/doctest.h>
 
 #include "engine/grids/cross_tab_description.h"
+#include "engine/grids/group_names.h"
 #include "report/bands/layout_edits.h"
 #include "report/fields/field_names.h"
 #include "report/objects/object_format.h"
@@ -285,6 +286,25 @@ TEST_CASE("Formulas follow when groups exchange their names, and let go of an ob
   CHECK(ofDate->GetOwnerObject());
   must(RemoveObject(report.definition(), crossTab));
   CHECK_FALSE(ofDate->GetOwnerObject());
+}
+
+TEST_CASE("Formulas stay with their group when another gets the name that it had from its field") {
+  constexpr struct {
+    const char *country, *date, *countryNow, *dateNow;
+  } kCases[] = {{"", "", "Orders.Date", "Tag"}, {"Land", "Customers.Country", "", "Tag"}};
+  for (const auto& c : kCases) {
+    TestReport report;
+    RDCrossTabDefinition& grid = addCrossTab(report.details(), kSales).GetDefinition();
+    RDGridGroup &country = *grid.GetAt(Axis::Rows, 1), &date = *grid.GetAt(Axis::Columns, 1);
+    country.SetAlias(c.country);
+    date.SetAlias(c.date);
+    const FormulaReference ofCountry(nullptr, &formulaOn(report, grid, GetNameInFormulas(country)));
+    const FormulaReference ofDate(nullptr, &formulaOn(report, grid, GetNameInFormulas(date)));
+    SetAliases(grid, {{&country, c.countryNow}, {&date, c.dateNow}});
+    CHECK(ofCountry->GetFormulaText() ==
+          "GridRowColumnValue (\"" + GetNameInFormulas(country) + "\") = \"x\"");
+    CHECK(ofDate->GetFormulaText() == "GridRowColumnValue (\"Tag\") = \"x\"");
+  }
 }
 
 TEST_CASE("Formulas stay with their group when groups of one field change places") {
