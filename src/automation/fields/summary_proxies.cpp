@@ -196,9 +196,10 @@ Status RDRunningTotalFieldDefinitionProxy::setFormula(Condition& condition, cons
   RDFormulaFieldDefinition* formula = nullptr;
   RDFieldManager& fields = document()->GetReportDefinition()->GetFieldManager();
   if (auto e = fields.AddFormulaField({}, {.kind = FLFormulaKind::RunningTotalCondition}, formula)) return e;
+  // It has its text before it is used: only then does it compile, and count the parameters that it names.
+  formula->SetFormulaTextAndSyntax(text, document()->formulaSyntax);
   start(condition, vrRTEvalOnFormula);
   condition.SetConditionFormula(formula);
-  formula->SetFormulaTextAndSyntax(text, document()->formulaSyntax);
   changed();
   return {};
 }

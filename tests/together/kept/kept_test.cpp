@@ -13,6 +13,8 @@
 
 #include "client/FormulaFieldDefinitions.h"
 #include "client/ParameterFieldDefinitions.h"
+#include "client/RunningTotalFieldDefinition.h"
+#include "client/RunningTotalFieldDefinitions.h"
 #include "client/Sections.h"
 #include "output/print/viewed.h"
 #include "platform/window/script.h"
@@ -530,6 +532,25 @@ TEST_CASE("A file has the records for a parameter's value that the report uses o
     CHECK(opened.pages() == pages);
     stock.setAway(false);
   }
+}
+
+TEST_CASE("A running total goes by a parameter's latest value, also if only its condition uses that") {
+  const Application application = Application::create();
+  const StockDatabase stock;
+  const StockReport shown(application, stock.server());
+  for (const int least : {1, 3}) {
+    giveLeast(shown.report, least);
+    shown.pages();
+  }
+  const client::RunningTotalFieldDefinition above = shown.report.RunningTotalFields().Add("Above");
+  above.SetSummarizedField("{goods.id}");
+  above.setSummaryType(vrSTCount);
+  above.setEvaluateConditionFormula("{goods.id} > {?Least}");
+  shown.report.Sections()["D"].AddFieldObject("{#Above}", 8000, 0);
+  const std::string pages = shown.pages();
+  shown.report.DiscardSavedData();
+  giveLeast(shown.report, 3);
+  CHECK(pages == shown.pages());
 }
 
 TEST_CASE("Without its database, an opened report keeps the groups that its server has formed") {
