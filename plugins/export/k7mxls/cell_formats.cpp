@@ -59,13 +59,17 @@ std::string dateCode(const ExportDateFormat& date) {
                 date.secondSeparator.value);
 }
 
-// A spreadsheet has texts of its own for the halves of the day.
-std::string timeCode(const ExportTimeFormat& time) {
+// A spreadsheet has texts of its own for the halves of the day. It takes minutes alone for a month, so they
+// have no code.
+std::optional<std::string> timeCode(const ExportTimeFormat& time) {
+  const std::string hours = picked({"hh", "h"}, time.hourType.value);
+  const std::string minutes = picked({"mm", "m"}, time.minuteType.value);
+  const std::string seconds = picked({"ss", "s"}, time.secondType.value);
+  if (!minutes.empty() && hours.empty() && seconds.empty()) return {};
   const std::string code =
-      joined({picked({"hh", "h"}, time.hourType.value), picked({"mm", "m"}, time.minuteType.value),
-              picked({"ss", "s"}, time.secondType.value)},
-             time.hourMinuteSeparator.value, time.minuteSecondSeparator.value);
-  if (time.timeBase.value != vr12Hour || code.empty()) return code;
+      joined({hours, minutes, seconds}, time.hourMinuteSeparator.value, time.minuteSecondSeparator.value);
+  if (time.timeBase.value != vr12Hour) return code;
+  if (code.empty()) return "AM/PM";
   return time.amPmType.value == vrAmPmBefore ? "AM/PM " + code : code + " AM/PM";
 }
 
@@ -121,16 +125,20 @@ CellFormat numberFormatOf(const ExportNumberFormat& number) {
 std::string momentFormatCode(const ExportFieldFormatSet& set, ExportValueType type) {
   enum Order { DateThenTime, TimeThenDate, DateOnly, TimeOnly };
   if (type == ExportValueType::Date) return set.date ? dateCode(*set.date) : "";
-  if (type == ExportValueType::Time) return set.time ? timeCode(*set.time) : "";
+  if (type == ExportValueType::Time) return set.time ? timeCode(*set.time).value_or("") : "";
   if (type != ExportValueType::DateTime || !set.date || !set.time || !set.dateTime) return "";
-  const std::string date = dateCode(*set.date), time = timeCode(*set.time);
-  const std::string separator = literal(set.dateTime->separator.value);
-  switch (set.dateTime->order.value) {
-    case TimeThenDate: return time + separator + date;
-    case DateOnly: return date;
-    case TimeOnly: return time;
-    default: return date + separator + time;
-  }
+  const int32_t order = set.dateTime->order.value;
+  const std::string date = dateCode(*set.date);
+  if (order == DateOnly) return date;
+  const std::optional<std::string> time = timeCode(*set.time);
+  if (!time || order == TimeOnly || date.empty()) return time.value_or("");
+  if (time->empty()) return date;
+  // Behind hours, a month would be minutes.
+  if (order == TimeThenDate && time->ends_with('h') && date.starts_with('m')) return "";
+  // Without anything between them, "mm" and "mmmm" would be one.
+  std::string separator = literal(set.dateTime->separator.value);
+  if (separator.empty()) separator = "\"\"";
+  return order == TimeThenDate ? *time + separator + date : date + separator + *time;
 }
 
 }  // namespace vr

@@ -18,7 +18,8 @@ struct CellFormat {
 };
 
 CellFormat numberFormatOf(const ExportNumberFormat&);
-// The format code for dates, times, and moments that have both. Empty for other types.
+// The format code for dates, times, and moments that have both. Empty for other types, and where a sheet has
+// no code that shows the same.
 std::string momentFormatCode(const ExportFieldFormatSet&, ExportValueType);
 
 }  // namespace vr

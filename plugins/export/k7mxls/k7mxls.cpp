@@ -225,7 +225,7 @@ class SheetReport : public RecordJob {
     }
     if (isMoment(value.type)) {
       const auto serial = daySerialOf(value);
-      if (!serial) return writeText(cell, shownText(cell, value), format);
+      if (!serial || !book().hasNumberFormat(format)) return writeText(cell, shownText(cell, value), format);
       makeRoom(cell, value, lengthClassOf(value, int32_t(*serial) % 7), format);
       return writeNumber(cell, *serial, format);
     }

@@ -263,6 +263,11 @@ void Workbook::addLink(uint16_t column, lxw_format* format) {
   ++links_;
 }
 
+bool Workbook::hasNumberFormat(const lxw_format* format) const {
+  const auto known = looks_.find(format);
+  return known != looks_.end() && !known->second->number.code.empty();
+}
+
 double Workbook::rounded(double value, const lxw_format* format) const {
   const auto known = looks_.find(format);
   if (known == looks_.end() || !known->second->number.roundedTo || !std::isfinite(value)) return value;

@@ -66,6 +66,7 @@ class Workbook {
   // further lines. `widens`: the column gets as wide as its longest word, within reason.
   lxw_format* formatForLabel(std::string_view, uint16_t column, lxw_format*, const TextRoom&, bool widens);
 
+  bool hasNumberFormat(const lxw_format*) const;
   double rounded(double, const lxw_format*) const;  // as pages show the number in this format
 
   // ---- Cells of the current row. Sheets and rows count from 0.

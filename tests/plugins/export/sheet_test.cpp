@@ -27,7 +27,8 @@ TEST_CASE("Values are typed cells, and a text is never a formula") {
         "A4 4|B4 'O'Hara; tab\there|D4 46081|E4 46081|F4 'plain|");
 }
 
-TEST_CASE("Booleans have a format of their own, without which some programs show 1 and 0 below an empty cell") {
+TEST_CASE(
+    "Booleans have a format of their own, without which some programs show 1 and 0 below an empty cell") {
   SalesReport report;
   report.show(report.details(), report.addFormula("Large", "{Sales.Amount} > 10"));
   const std::string file = LibraryExport("k7mxls").run(report.document(), 7);
@@ -67,6 +68,41 @@ TEST_CASE("Dates have the parts that pages show") {
   report.details().GetDesignOptions().edit().suppress = true;
   CHECK(countOf(partOf(sheet.run(report.document(), 7), "styles"), "\"m&quot;/&quot;d&quot;/&quot;yyyy\"") ==
         1);
+}
+
+TEST_CASE("Times have the parts that pages show, as texts where a sheet has no format for them") {
+  const struct {
+    VRTimeBase base;
+    VRHourType hours;
+    VRMinuteType minutes;
+    DateTimeOrder order;
+    const char *separator, *page, *cell;
+  } kCases[] = {
+      {vr24Hour, vrNoHour, vrNumericMinute, DateTimeOrder::TimeOnly, "", "59", "'59"},  // not the month
+      {vr12Hour, vrNoHour, vrNoMinute, DateTimeOrder::TimeOnly, "", "PM", "36495.99998842592"},
+      {vr24Hour, vrNoHour, vrNoMinute, DateTimeOrder::DateThenTime, ", ", "12/01/99", "36495.99998842592"},
+      {vr24Hour, vrNumericHour, vrNoMinute, DateTimeOrder::TimeThenDate, ":", "23:12/01/99", "'23:12/01/99"},
+  };
+  for (auto& c : kCases) {
+    CAPTURE(std::string(c.page));
+    SalesReport report;
+    report.formatField(4, [&](RDFieldFormat& format) {
+      format.date.edit() = {.windowsDefaultType = vrNotUsingWindowsDefaults,
+                            .order = vrMonthDayYear,
+                            .firstSeparator = "/",
+                            .secondSeparator = "/"};
+      format.time.edit() = {.timeBase = c.base,
+                            .hourType = c.hours,
+                            .minuteType = c.minutes,
+                            .secondType = vrNumericNoSecond,
+                            .pmString = "PM"};
+      format.dateTime.edit() = {c.order, c.separator};
+    });
+    report.details().GetObjects()[4]->SetSize({3000, 240});
+    CHECK(countOf(report.pages(), c.page) >= 1);
+    CHECK(countOf(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)),
+                  "|E2 " + std::string(c.cell) + "|") == 1);
+  }
 }
 
 TEST_CASE("Negative amounts have their sign where pages have it") {
