@@ -117,8 +117,8 @@ CellFormat numberFormatOf(const ExportNumberFormat& number) {
   const bool hasText = number.zeroValue && *number.zeroValue;
   const std::string zero = hasText ? before + literal(number.zeroValue) + behind : positive;
   code += ';' + (number.suppressIfZero.value ? "" : zero);
-  // Given three times, the text also gets no sign from negative numbers.
-  const std::string forZeros = hasText ? zero + ';' + zero + ';' + zero : positive;
+  // Given once more for negative numbers, it gets no sign from them: some programs would show "-0".
+  const std::string forZeros = hasText ? zero + ';' + zero + ';' + zero : positive + ';' + positive;
   return {code, 0.5 * std::pow(10, -decimals), forZeros, roundingOf(number, decimals)};
 }
 

@@ -146,7 +146,7 @@ TEST_CASE("What is rounded to zero has no sign, as on pages") {
   const std::string file = LibraryExport("k7mxls").run(report.document(), 7);
   CHECK(countOf(cellsOf(file), "|C2 -0.07") == 1);
   CHECK(countOf(partOf(file, "styles"), "\"#,##0;(#,##0);#,##0\"") == 1);
-  CHECK(countOf(partOf(file, "styles"), "\"#,##0\"") == 1);
+  CHECK(countOf(partOf(file, "styles"), "\"#,##0;#,##0\"") == 1);
 }
 
 TEST_CASE("A number that pages round to fewer places than they show is rounded in a sheet too") {
@@ -194,7 +194,7 @@ TEST_CASE("What is left out when it is zero stays when it is only rounded to zer
   CHECK(countOf(report.pages(), " 0.00 ") == 2);
   const std::string file = LibraryExport("k7mxls").run(report.document(), 7);
   CHECK(countOf(cellsOf(file), "|C1 0|") == 1);
-  CHECK(countOf(partOf(file, "styles"), "formatCode=\"#,##0.00\"") == 1);
+  CHECK(countOf(partOf(file, "styles"), "formatCode=\"#,##0.00;#,##0.00\"") == 1);
 }
 
 TEST_CASE("The text for zero has its currency beside it, as on pages") {
