@@ -417,7 +417,9 @@ void RDGroupOptions::OnDependencyChanged(QMObject* source, int32_t hint, intptr_
     // first.
     const FieldType type = conditionField_->GetValueType();
     const std::string condition = GetGroupConditionName(FieldType(value), condition_);
+    const bool neededOriginalOrder = ConditionNeedsOriginalOrder(FieldType(value), condition_);
     condition_ = LookupGroupConditionName(condition, type).value_or(0);
+    if (neededOriginalOrder && !NeedsOriginalOrder()) direction_ = vrAscendingOrder;
     if (attached_ && nameField_) nameField_->NotifyDependents(hint, value);
     // Formulas with totals of the group name its condition. The first one has a name for some types only.
     if (GetGroupConditionName(type, condition_) != condition && attached_ && linkedGroup_)

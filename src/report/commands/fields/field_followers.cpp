@@ -202,6 +202,9 @@ ErrorCode FieldFollowers::restore(RDReportDefinition& report,
   const std::vector<RDGroupOptions*> groups = allGroups(report);
   for (size_t i = 0; i < std::min(groups.size(), groupConditions_.size()); ++i) {
     if (groups[i]->GetCondition() == groupConditions_[i]) continue;
+    const RDFieldDefinition* field = groups[i]->GetConditionField();
+    if (field && ConditionNeedsOriginalOrder(field->GetValueType(), groupConditions_[i]))
+      groups[i]->SetSortDirection(vrOriginalOrder);
     groups[i]->SetCondition(groupConditions_[i]);
     // The pair has these options already: it tells those who show its group. A cross-tab's groups have no
     // pair: their places lie behind those of the report's groups.

@@ -268,6 +268,21 @@ TEST_CASE("groups and texts treat a date as before, once its formula has that ty
   CHECK((*shown.GetFieldFormat().string).leftIndent == 300);
 }
 
+TEST_CASE("a group for each change of a boolean is sorted once its formula has become a text") {
+  constexpr int32_t kOnChangeToYes = 1;
+  CommandsReport report;
+  RDFormulaFieldDefinition& large = report.addFormula("Large", "{Orders.Quantity} > 2");
+  must(large.Compile());
+  const RDGroupOptions& group = report.addGroup(large, kOnChangeToYes, vrOriginalOrder).GetGroupOptions();
+  REQUIRE(group.NeedsOriginalOrder());
+  must(report.submit<EditFormulaCommand>(large, FormulaText{"{Customers.Country}"}));
+  CHECK(group.GetCondition() == 0);
+  CHECK(group.GetSortDirection() == vrAscendingOrder);
+  must(report.document().Undo());
+  CHECK(group.GetCondition() == kOnChangeToYes);
+  CHECK(group.GetSortDirection() == vrOriginalOrder);
+}
+
 TEST_CASE("a cross-tab looks as before, once its formulas have their types again") {
   constexpr int32_t kMonthly = 4;
   CommandsReport report;
