@@ -27,8 +27,7 @@ TEST_CASE("Values are typed cells, and a text is never a formula") {
         "A4 4|B4 'O'Hara; tab\there|D4 46081|E4 46081|F4 'plain|");
 }
 
-TEST_CASE(
-    "Booleans have a format of their own, without which some programs show 1 and 0 below an empty cell") {
+TEST_CASE("Booleans have a format of their own, without which some programs show 1 and 0 below an empty cell") {
   SalesReport report;
   report.show(report.details(), report.addFormula("Large", "{Sales.Amount} > 10"));
   const std::string file = LibraryExport("k7mxls").run(report.document(), 7);
