@@ -1,5 +1,6 @@
 #include "platform/window/frame.h"
 
+#include <QApplication>
 #include <QCoreApplication>
 #include <QDockWidget>
 #include <QKeyEvent>
@@ -62,6 +63,14 @@ void fitRows(CToolBarCtrl& bar, QWidget* w) {
   for (int i = 0; bar.GetItemRect(i, r); ++i) bottom = std::max(bottom, r.bottom);
   if (bottom && w->height() != bottom) w->setFixedHeight(bottom);
 }
+
+bool isKeyOfCommand(const QEvent& e) {
+  if (e.type() != QEvent::KeyPress) return false;
+  const auto& press = static_cast<const QKeyEvent&>(e);
+  const int key = press.key();
+  return key == Qt::Key_Delete || (key >= Qt::Key_F1 && key <= Qt::Key_F35) ||
+         (press.modifiers() & Qt::ControlModifier && key != Qt::Key_Control);
+}
 }  // namespace
 
 std::shared_ptr<Peer> CFrameWnd::makeWindow(CWnd* parent) {
@@ -86,13 +95,17 @@ void CFrameWnd::SetMenu(CMenu menu) {
   if (!f) return;
   f->menuBar()->clear();
   // The bar keeps the keyboard after a menu was left with Escape. When the next opens by its letter, the
-  // toolkit takes the bar for the window to which the keyboard returns.
+  // toolkit takes the bar for the window to which the keyboard returns. And the bar has no use for the keys
+  // of commands, such as Ctrl+S: they are for that window.
   filterEvents(f->menuBar(), [bar = f->menuBar()](QEvent* e) {
-    if (e->type() == QEvent::Shortcut && bar->hasFocus()) {
-      QKeyEvent leave(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
-      QCoreApplication::sendEvent(bar, &leave);
-    }
-    return false;
+    const bool isForWindow = isKeyOfCommand(*e);
+    if ((e->type() != QEvent::Shortcut && !isForWindow) || !bar->hasFocus()) return false;
+    QKeyEvent leave(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+    QCoreApplication::sendEvent(bar, &leave);
+    QWidget* const window = QApplication::focusWidget();
+    if (!isForWindow || !window || window == bar) return false;
+    QCoreApplication::sendEvent(window, e);
+    return true;
   });
   menu_ = std::move(menu);
   for (int i = 0; i < menu_.GetMenuItemCount(); ++i)

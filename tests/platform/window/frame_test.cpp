@@ -153,6 +153,10 @@ TEST_CASE("a menu gives the keyboard back, also when one was left with Escape be
       .keys("x{Alt+E}{Escape}{Alt+E}u")
       .keys("y")
       .expect([&](CDialog&) { return f.text.GetWindowText() == "xy"; })
+      .keys("{Alt+E}{Escape}{F8}{Alt+E}{Escape}{Ctrl+K}z")  // keys of commands need no second Escape
+      .expect([&](CDialog&) {
+        return f.text.log == "undo " && f.log == "check " && f.text.GetWindowText() == "xyz";
+      })
       .expect(closes)
       .queue();
   f.DoModal();
