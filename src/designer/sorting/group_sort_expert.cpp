@@ -24,16 +24,16 @@ void GroupSortExpert::showSummaries(size_t tab, GroupSortType type) {
   auto& choices = control<CComboBox>(kSummary);
   choices.ResetContent();
   control<CListBox>(kSorted).ResetContent();
-  int used = 0;
+  int used = -1;  // the first, as for the type: behind it may stand one that only the caller has chosen
   for (auto& summary : groups_[int32_t(tab)]->summaries) {
     const int row = choices.AddString(DescribeSummary(summary->GetSummary()));
     if (!summary->IsSorted()) continue;
     if (type == GroupSortType::All)
       addSorted(*summary);
-    else
+    else if (used < 0)
       used = row;
   }
-  choices.SetCurSel(used);
+  choices.SetCurSel(std::max(used, 0));
 }
 
 // The sorted ones come first, in the order of the list.

@@ -183,6 +183,22 @@ TEST_CASE("The summary that the user has picked is sorted by at first, on the ta
   CHECK(keys[0]->GetDirection() == vrDescendingOrder);
 }
 
+TEST_CASE("Ranked groups keep their summary, also when another one is selected") {
+  using enum groupSortExpert::Id;
+  for (const char* type : {"Top N", "Bottom N"}) {
+    CAPTURE(type);
+    SortedOrders orders;
+    DialogScript(kTemplate).select(kType, type).select(kSummary, "Sum of @Amount").press(IDOK).queue();
+    CHECK(RunGroupSortExpert(nullptr, orders.definition()));
+    for (const SummaryInOrder& summary :
+         CollectSummariesInOrder(orders.definition(), *orders.definition().GetGroupAreaPair(0))) {
+      DialogScript(kTemplate).press(IDOK).queue();
+      CHECK(!RunGroupSortExpert(nullptr, orders.definition(), summary.field));
+    }
+    CHECK(DialogScript::failures() == "");
+  }
+}
+
 TEST_CASE("Groups without summaries cannot be sorted by them") {
   TestReport report;
   report.addGroup(report.field("Customers.Country"));
