@@ -7,6 +7,11 @@
 #include "report/saved/stored_piece.h"
 
 namespace vr {
+namespace {
+
+constexpr size_t kFirstRoom = 2048;  // bytes; the few records of a subreport often need no more
+
+}  // namespace
 
 RecordArray::RecordArray(const PageShape& shape, uint32_t pageByteBudget, RecordKindMap* kinds,
                          PageCacheLimits limits)
@@ -51,6 +56,8 @@ ErrorCode RecordArray::AppendRecord(std::span<const std::byte> record) {
 ErrorCode RecordArray::gather(std::span<const std::byte> record) {
   if (record.size() != shape_.width) return QMSetError(error::noRecordToAppend);
   if (IsFull()) return QMSetError(error::recordIndexOutOfRange);
+  if (current_.empty())  // A page is likely as large as the one before.
+    current_.reserve(pages_.empty() ? kFirstRoom : size_t(pages_.back()->GetCount()) * shape_.width);
   current_.insert(current_.end(), record.begin(), record.end());
   ++currentCount_;
   return 0;
@@ -62,10 +69,8 @@ RecordIndexPage& RecordArray::addPage(std::unique_ptr<RecordIndexPage> page) {
 }
 
 RecordIndexPage& RecordArray::closeCurrentPage() {
-  const size_t size = current_.size();
   RecordIndexPage& page = addPage(CreateRecordPage(shape_, current_));
   closedInMemory_ += std::exchange(currentCount_, 0);
-  current_.reserve(size);
   return page;
 }
 

@@ -117,9 +117,9 @@ RecordIndexPage::RecordIndexPage(const PageShape& shape, uint32_t count, Compact
     : shape_(shape), count_(count), plan_(std::move(plan)) {}
 
 std::unique_ptr<RecordIndexPage> CreateRecordPage(const PageShape& shape, RecordBytes& gathered) {
-  const bool full = gathered.size() == size_t(shape.width) * shape.recordsPerPage;
-  auto page = full ? std::make_unique<RecordIndexPage>(shape, std::move(gathered))
-                   : std::make_unique<RecordIndexPage>(shape, gathered);
+  const bool fillsItsRoom = gathered.size() >= gathered.capacity() / 2;
+  auto page = fillsItsRoom ? std::make_unique<RecordIndexPage>(shape, std::move(gathered))
+                           : std::make_unique<RecordIndexPage>(shape, gathered);
   gathered.clear();
   return page;
 }

@@ -105,8 +105,8 @@ class RecordIndexPage : public Pooled<RecordIndexPage> {
   uint64_t position_ = 0;
 };
 
-// Makes a page of the records in `gathered`, which is empty afterwards. A full buffer passes to the page; one
-// that is not keeps its memory, and the page gets a copy of the exact size.
+// Makes a page of the records in `gathered`, which is empty afterwards. A buffer that is at least half full
+// passes to the page; another one keeps its memory, and the page gets a copy of the exact size.
 std::unique_ptr<RecordIndexPage> CreateRecordPage(const PageShape&, RecordBytes& gathered);
 
 bool isPermutation(const SlotOrder&, size_t count);

@@ -126,6 +126,7 @@ TEST_CASE("Page images from a file are checked") {
 
 TEST_CASE("A full buffer passes to its page, another is copied") {
   RecordBytes full(6), partly(4);
+  partly.reserve(12);
   const std::byte *fullBytes = full.data(), *partlyBytes = partly.data();
   CHECK(CreateRecordPage({RecordKind::Index, 2, 3}, full)->GetRecordPointer(0) == fullBytes);
   CHECK(CreateRecordPage({RecordKind::Index, 2, 3}, partly)->GetRecordPointer(0) != partlyBytes);
