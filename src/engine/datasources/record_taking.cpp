@@ -85,7 +85,7 @@ RecordTaking DSDataSource::planTaking(const RecordWork& work) const {
   taking.totals = work.totals;
   if (work.formulas) {
     taking.formulas = RecordTaking::FormulasOf(analysis, EvaluationLevel::WhileReading);
-    if (!selectsByVariables()) {
+    if (!taking.formulas.empty() && !selectsByVariables()) {
       const auto ofSelected = std::ranges::stable_partition(
           taking.formulas, [](const auto& formula) { return !restsOnVariables(*formula.field); });
       taking.formulasOfSelected.assign(ofSelected.begin(), ofSelected.end());

@@ -90,7 +90,9 @@ ErrorCode RDFieldObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject
     if (auto e = RepeatsShownValue(reader, *field_.get(), *formatted->GetValue(), repeats)) return e;
     if (repeats) formatted->SetValue(nullptr);
   }
-  if (const auto* ranges = dynamic_cast<const RangesValue*>(read.get()); ranges && formatted->GetValue()) {
+  const bool mayBeRanges = field_ && field_->AllowsRangeValues();
+  if (const auto* ranges = mayBeRanges ? dynamic_cast<const RangesValue*>(read.get()) : nullptr;
+      ranges && formatted->GetValue()) {
     std::string text;
     if (auto e = ranges->Write(*formatted->GetFieldFormat(), text)) return e;
     formatted->ShowRanges(makeRef<TextOfValue>(text, read));

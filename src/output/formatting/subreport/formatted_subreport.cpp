@@ -69,14 +69,24 @@ int32_t endOfRoomBeside(const RDReportObject& object, int32_t pageWidth) {
   return end;
 }
 
+int32_t endOfDesign(const RDSection& section) {
+  int32_t right = 0;
+  for (auto& object : section.GetObjects())
+    if (isShown(*object)) right = std::max(right, object->GetFullRect().right);
+  return right;
+}
+
 // This width is the same whether the page is formatted for output or only for its size.
 int32_t widthOfContent(const PFFormattedPage& page) {
-  int32_t width = 0;
+  int32_t width = 0, rightOfDesign = 0;
+  const RDSection* design = nullptr;
   for (auto& section : page.GetSections()) {
     if (section->IsTransient()) continue;
-    int32_t right = 0;
-    for (auto& object : section->GetSection().GetObjects())
-      if (isShown(*object)) right = std::max(right, object->GetFullRect().right);
+    if (&section->GetSection() != design) {  // Records repeat their section.
+      design = &section->GetSection();
+      rightOfDesign = endOfDesign(*design);
+    }
+    int32_t right = rightOfDesign;
     for (auto& object : section->GetObjects())
       if (object->IsVisible()) right = std::max(right, object->GetOuterRect().right);
     width = std::max(width, toTwips(int64_t(section->position.x) + right));
