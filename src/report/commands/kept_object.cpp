@@ -12,6 +12,7 @@
 #include "report/fields/formula_field.h"
 #include "report/needs/charts.h"
 #include "report/objects/blob_object.h"
+#include "report/objects/formatted_fields.h"
 #include "report/objects/ole_object.h"
 
 namespace vr {
@@ -27,6 +28,7 @@ ErrorCode KeptObject::keep(RDReportObject& object) {
   if (auto e = object.CopyToDataSource(*data, {})) return e;
   kept.data_ = std::move(data);
   kept.dispatchId_ = object.dispatchId;
+  kept.shownTypes_ = shownTypesOf(object);
   if (const auto* blob = dynamic_cast<const RDBlobFieldObject*>(&object))
     kept.sample_ = Sample{blob->GetPictureData(), blob->GetStreamNumber()};
   if (const auto* ole = dynamic_cast<const RDOleObject*>(&object); ole && ole->GetItem())
@@ -99,6 +101,7 @@ ErrorCode KeptObject::rebuild(RDSection& section, std::unique_ptr<RDReportObject
   if (auto* grid = dynamic_cast<GridContents*>(object.get())) grid->TakeIdentity(grid_);
   if (auto* chart = dynamic_cast<AnalysisContents*>(object.get()))
     chart->SetPercentageLevels(percentageLevels_);
+  FitFormatsOf(*object, shownTypes_);
   return place_.apply(*object);
 }
 

@@ -51,6 +51,7 @@ class KeptObject {
   std::shared_ptr<const DataObject> data_;
   ObjectPlace place_;
   int32_t dispatchId_ = -1;
+  std::vector<FieldType> shownTypes_;  // A verification may give the columns others.
   std::optional<Sample> sample_;
   COleClientItem::Record item_;  // of an OLE object
   GridIdentity grid_;

@@ -20,21 +20,47 @@ std::vector<FormattedField> formattedFields(const RDReportObject& object) {
   return fields;
 }
 
+static void fitFormats(RDReportObject& object, const RDFieldDefinition& field, FieldType before) {
+  if (auto* shown = dynamic_cast<RDFieldObject*>(&object); shown && shown->GetFieldDefinition() == &field)
+    shown->FitFormat(before);
+  const auto* text = dynamic_cast<const RDTextObject*>(&object);
+  for (RDFieldElement* element : text ? text->GetFieldElements() : std::vector<RDFieldElement*>()) {
+    RDFieldFormat format = element->GetFieldFormat();
+    if (element->GetFieldDefinition() != &field || !format.common->useSystemDefaults) continue;
+    takeSystemFormat(format, formatTypeOf(field));
+    element->SetFieldFormat(format);
+  }
+}
+
 void FitFormatsOf(const RDFieldDefinition& field, FieldType before) {
   const RDReportDefinition* report = field.GetReportDefinition();
-  const FieldType type = formatTypeOf(field);
-  if (!report || type == before) return;
-  for (RDReportObject* object : allObjects(*report)) {
-    if (auto* shown = dynamic_cast<RDFieldObject*>(object); shown && shown->GetFieldDefinition() == &field)
-      shown->FitFormat(before);
-    const auto* text = dynamic_cast<const RDTextObject*>(object);
-    for (RDFieldElement* element : text ? text->GetFieldElements() : std::vector<RDFieldElement*>()) {
-      RDFieldFormat format = element->GetFieldFormat();
-      if (element->GetFieldDefinition() != &field || !format.common->useSystemDefaults) continue;
-      takeSystemFormat(format, type);
-      element->SetFieldFormat(format);
+  if (!report || formatTypeOf(field) == before) return;
+  for (RDReportObject* object : allObjects(*report)) fitFormats(*object, field, before);
+}
+
+static std::vector<RDReportObject*> withObjectsInside(RDReportObject& object) {
+  std::vector<RDReportObject*> objects{&object};
+  if (const auto* grid = dynamic_cast<const GridContents*>(&object))
+    grid->ForEachObject([&](RDReportObject& inside) { objects.push_back(&inside); });
+  return objects;
+}
+
+std::vector<FieldType> shownTypesOf(RDReportObject& object) {
+  std::vector<FieldType> types;
+  for (const RDReportObject* one : withObjectsInside(object))
+    for (const FormattedField& shown : formattedFields(*one))
+      types.push_back(shown.field ? formatTypeOf(*shown.field) : FieldType::Unknown);
+  return types;
+}
+
+void FitFormatsOf(RDReportObject& object, const std::vector<FieldType>& before) {
+  size_t place = 0;
+  for (RDReportObject* one : withObjectsInside(object))
+    for (const FormattedField& shown : formattedFields(*one)) {
+      if (place == before.size()) return;
+      const FieldType type = before[place++];
+      if (shown.field && formatTypeOf(*shown.field) != type) fitFormats(*one, *shown.field, type);
     }
-  }
 }
 
 ShownTypes::ShownTypes(const RDReportDefinition& report) {
@@ -54,11 +80,8 @@ void ShownTypes::FitFormats() const {
 std::vector<RDReportObject*> allObjects(const RDReportDefinition& report) {
   std::vector<RDReportObject*> objects;
   for (const RDSection* section : report.GetSections())
-    for (auto& object : section->GetObjects()) {
-      objects.push_back(object.get());
-      if (const auto* grid = dynamic_cast<const GridContents*>(object.get()))
-        grid->ForEachObject([&](RDReportObject& inside) { objects.push_back(&inside); });
-    }
+    for (auto& object : section->GetObjects())
+      for (RDReportObject* one : withObjectsInside(*object)) objects.push_back(one);
   return objects;
 }
 

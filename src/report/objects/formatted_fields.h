@@ -34,6 +34,11 @@ class ShownTypes {
   std::vector<std::pair<FieldReference, FieldType>> before_;
 };
 
+// For one object that goes and comes back: what its fields were, and those of the objects in it if it is a
+// grid.
+std::vector<FieldType> shownTypesOf(RDReportObject&);
+void FitFormatsOf(RDReportObject&, const std::vector<FieldType>& before);
+
 // Answers the objects of all sections, and those that stand in grids.
 std::vector<RDReportObject*> allObjects(const RDReportDefinition&);
 

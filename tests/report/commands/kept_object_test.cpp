@@ -48,6 +48,24 @@ TEST_CASE("an object of any kind comes back as it was stored") {
   CHECK((report.first<RDBlobFieldObject>().GetPictureData() == sample));
 }
 
+TEST_CASE("an object comes back with the format of the type that its column has got meanwhile") {
+  Design report;
+  RDFieldDefinition& discount = report.field("Orders.Discount");
+  const RDFieldObject& stayed = report.addField(discount);
+  RDFieldObject& deleted = report.addField(discount);
+  REQUIRE(stayed.GetFieldFormat()->number->decimalPlaces == 2);
+  KeptObject kept;
+  must(kept.takeOut(deleted));
+  report.database().changeColumn("Orders.Discount", [](FieldDescription& column) {
+    column.type = FieldType::Int32s;
+    column.length = 4;
+  });
+  REQUIRE(stayed.GetFieldFormat()->number->decimalPlaces == 0);
+  must(kept.putBack(report.definition()));
+  const auto& objects = report.details().GetObjects();
+  CHECK(objects[objects.GetSize() - 1]->GetFieldFormat()->number->decimalPlaces == 0);
+}
+
 TEST_CASE("summaries keep their level in the footer of another group") {
   Design report;
   report.addGroup(report.field("Customers.Country"));
