@@ -30,6 +30,11 @@ constexpr size_t kMostLooks = 60'000;       // a file can hold few more
 constexpr uint32_t kMostLinks = 65'530;     // in a sheet
 constexpr double kUsualWidth = 8.43;        // of a column, in characters
 
+// Twips that are lost to the cell's value. Programs take 9 to 13 pixels.
+int32_t indentOf(const CellLook& look) {
+  return look.isIndented ? 200 : 0;
+}
+
 // Colours of the report have red in the lowest byte. For the library 0 is no colour, and black has a number
 // of its own.
 lxw_color_t sheetColour(uint32_t colour) {
@@ -153,7 +158,8 @@ void Workbook::widenFor(std::string_view shown, uint16_t column, const lxw_forma
   if (!look) return;
   selectFont(*look);
   widths_.try_emplace(column, kUsualWidth);
-  widen(column, std::min(measuring_.GetTextExtent(shown).cx * kSpare / kTwipsPerCharacter, widest));
+  const double needed = measuring_.GetTextExtent(shown).cx * kSpare + indentOf(*look);
+  widen(column, std::min(needed / kTwipsPerCharacter, widest));
 }
 
 int32_t Workbook::widthOf(uint16_t column) const {
@@ -164,7 +170,7 @@ int32_t Workbook::widthOf(uint16_t column) const {
 // A text that begins at the left reaches over empty cells.
 bool Workbook::isCut(std::string_view text, uint16_t column, const TextRoom& room, const CellLook& look) {
   selectFont(look);
-  const int32_t needed = measuring_.GetTextExtent(text).cx;
+  const int32_t needed = measuring_.GetTextExtent(text).cx + indentOf(look);
   auto [last, width] = spanFor(column, room, &look);
   while (look.alignment <= vrLeftAlign && width < needed && last < room.lastColumn) width += widthOf(++last);
   return width < needed;
@@ -312,7 +318,9 @@ void Workbook::text(uint16_t column, std::string_view text, lxw_format* format, 
   // Some programs draw further lines over the next row, unless this one has a height of its own.
   if (shown.find('\n') != shown.npos) setHeight(kUsualHeight + 1);
   if (!look || !look->wraps) return;
-  if (const int32_t height = heightOf(shown, span.width, *look); height > kUsualHeight) setHeight(height);
+  const int32_t lineWidth = std::max(span.width - indentOf(*look), int32_t(kTwipsPerCharacter));
+  const int32_t height = heightOf(shown, lineWidth, *look);
+  if (height > kUsualHeight) setHeight(height);
 }
 
 // A text that begins at the left and doesn't wrap reaches over empty cells by itself.

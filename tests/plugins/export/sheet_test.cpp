@@ -243,6 +243,15 @@ TEST_CASE("Columns have room for their numbers and dates, and rows for texts of 
   CHECK(valueOf(xml, "<row r=\"1\"", "ht=\"") > 20);
   CHECK(valueOf(xml, "<row r=\"3\"", "ht=\"") == 0);
 
+  // What stands at the left keeps clear of the number before it, which takes room too.
+  const auto widthOfDay = [&](VRAlignment alignment) {
+    RDReportObjectFormat format = *objects[3]->GetObjectFormat();
+    format.edit().horAlignment = alignment;
+    must(objects[3]->SetObjectFormat(format));
+    return valueOf(partOf(sheet.run(report.document(), 7), "worksheets/sheet1"), "<col min=\"4", "width=\"");
+  };
+  CHECK(widthOfDay(vrLeftAlign) > widthOfDay(vrRightAlign) + 1);
+
   ExportSheetOptions narrow{.useConstantColumnWidth = 1, .constantColumnWidth = 4};
   xml = partOf(sheet.run(report.document(), 8, &narrow), "worksheets/sheet1");
   CHECK(valueOf(xml, "<col min=\"5", "width=\"") < 5);
