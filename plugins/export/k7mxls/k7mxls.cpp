@@ -149,12 +149,12 @@ class SheetReport : public RecordJob {
       book().beginRow();
       if (row.height > kUsualHeight) book().setHeight(row.height);
       if (background != kNoColour) fillRow(background);
+      isBehindValue_ = false;
     }
-    bool isBehindValue = false;
     for (PlannedCell& cell : row.cells) {
       const bool isShown = shows(*cell.object);
-      if (isShown) writeCell(area, cell, formatOf(cell, background, cell.followsCell && isBehindValue));
-      isBehindValue = isShown && cell.standsAtRight;
+      if (isShown) writeCell(area, cell, formatOf(cell, background, cell.followsCell && isBehindValue_));
+      isBehindValue_ = isShown && cell.standsAtRight;
     }
   }
   void fillRow(uint32_t background) {
@@ -359,6 +359,7 @@ class SheetReport : public RecordJob {
   Sheet* sheet_;
   SheetPlan* plan_;
   bool hasRow_ = false;               // of the area, in tabular form
+  bool isBehindValue_ = false;        // The last cell of the row stands at the right.
   std::vector<PlannedPart> waiting_;  // for the row to be complete
   std::map<const ExportReportObjectInfo*, std::unique_ptr<SheetPlan>> subreports_;
 };

@@ -118,7 +118,7 @@ void SheetPlan::planLines(const ExportAreaInfo& area) {
 }
 
 void SheetPlan::addLine(PlannedRow& row, const Line& line, std::set<uint16_t>& taken) const {
-  bool followsCell = false;
+  bool followsCell = !taken.empty();
   for (const SheetCell& cell : columns_.place(line, offset_, taken, edges_)) {
     row.cells.push_back({.object = cell.object,
                          .column = cell.column,

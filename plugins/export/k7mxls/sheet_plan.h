@@ -19,7 +19,7 @@ struct PlannedCell {
   uint16_t column;
   uint16_t lastFreeColumn = 0;  // behind its own, up to which a long text may reach; 0: it keeps to its own
   bool isLabel = false;         // a heading, a name or another text that is no record's own value
-  bool followsCell = false;     // in its line of the section
+  bool followsCell = false;     // in its row
   bool changesLook = false;     // from record to record
 
   // ---- What the records have left. A format that never changes is kept with what it was made for.

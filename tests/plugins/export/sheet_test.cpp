@@ -1,7 +1,11 @@
 // Spreadsheets, as their files have them.
 #include <regex>
 
+#include "client/Area.h"
+#include "client/Areas.h"
+#include "client/FieldObject.h"
 #include "client/Report.h"
+#include "client/Section.h"
 #include "library_export.h"
 #include "output/export/options_api.h"
 #include "platform/draw/bitmap.h"
@@ -483,6 +487,24 @@ TEST_CASE("A text keeps clear of the number before it, unless either stands else
     for (int style = std::stoi(cells.substr(cells.find(begin) + begin.size())); style >= 0; --style)
       at = styles.find("<xf ", at + 1);
     CHECK(styles.substr(at, styles.find("</xf>", at) - at).ends_with("<alignment " + alignment + "/>"));
+  }
+}
+
+TEST_CASE("A text keeps clear of the number before it also where both come from different lines or sections") {
+  for (const bool isInSection : {false, true}) {
+    CAPTURE(isInSection);
+    KeptReport report(1);
+    const auto areas = handleOf<client::Report>(report.document()).Areas();
+    const client::Section section = isInSection ? areas["D"].Sections().Add() : areas["D"].Sections()[1];
+    section.setHeight(600);
+    section.AddFieldObject("{O.City}", 0, 300);
+    const auto indented = [&](int32_t tabular) {
+      ExportSheetOptions options{.tabular = tabular};
+      return countOf(partOf(LibraryExport("k7mxls").run(report.document(), 8, &options), "styles"),
+                     "indent=\"1\"");
+    };
+    CHECK(indented(true) == 1);
+    CHECK(indented(false) == 0);
   }
 }
 
