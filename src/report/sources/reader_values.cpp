@@ -221,8 +221,8 @@ ErrorCode DSRecordReader::SetRecordNumber(uint32_t number, DSRecordStore* record
   return storeSpecial(vrSVTRecordNumber, &number, record, error::recordNumberNotStored);
 }
 
-ErrorCode DSRecordReader::SetGroupNumber(uint32_t number) {
-  return storeSpecial(vrSVTGroupNumber, &number, nullptr, error::groupNumberNotStored);
+ErrorCode DSRecordReader::SetGroupNumber(uint32_t number, DSRecordStore* record) {
+  return storeSpecial(vrSVTGroupNumber, &number, record, error::groupNumberNotStored);
 }
 
 ErrorCode DSRecordReader::SetPageNumber(uint32_t number) {

@@ -84,6 +84,7 @@ ErrorCode DSRecordReader::readPosition(const RecordPosition& position, DSReadPro
   if (previous.number != kNoRecord) {
     if (auto e = readAgain(previous_, previous)) return e;
     (void)SetRecordNumber(recordCounter_, previous_.get());
+    (void)SetGroupNumber(groupCounter_ + (current.startsGroup ? 0 : 1), previous_.get());
   }
   const bool freshStart = current.number == kNoRecord;
   if (auto e = freshStart ? read(*(current_ = newRecord()), 0, listener, true) : readAgain(current_, current))
@@ -172,7 +173,10 @@ void DSRecordReader::settleGroupEnd() {
 
 ErrorCode DSRecordReader::storeCounters() {
   (void)SetGroupNumber(groupCounter_ + 1);
-  if (next_ && !next_->endOfData) (void)SetRecordNumber(recordCounter_ + 2, next_.get());
+  if (next_ && !next_->endOfData) {
+    (void)SetRecordNumber(recordCounter_ + 2, next_.get());
+    (void)SetGroupNumber(groupCounter_ + (next_->startsGroup ? 2 : 1), next_.get());
+  }
   return SetRecordNumber(recordCounter_ + 1);
 }
 

@@ -121,7 +121,7 @@ class DSRecordReader : public QMObject, public RefCounted {
 
   // ---- Special fields. The page's numbers hold for all records that the reader reads from then on.
   ErrorCode SetRecordNumber(uint32_t, DSRecordStore* = nullptr);
-  ErrorCode SetGroupNumber(uint32_t);
+  ErrorCode SetGroupNumber(uint32_t, DSRecordStore* = nullptr);
   ErrorCode SetPageNumber(uint32_t);
   ErrorCode SetPageCounts(uint32_t total, uint32_t page);  // the total may be kUnknownPageCount
 

@@ -161,6 +161,20 @@ TEST_CASE("Formulas have no value before the first record and behind the last, a
   CHECK(seen == "- 2 4 2 4 6 4 6 - ");
 }
 
+TEST_CASE("A handler gets the numbers of the groups around a record, also where a page begins") {
+  PrintedBook book;
+  const client::Section details = handleOf<Report>(book.report.document()).Sections()["D"];
+  const auto group = details.AddSpecialVarFieldObject(vrSVTGroupNumber, 0, 0);
+  std::string seen;
+  const client::Listening listening = details.onFormat([&](const client::Object&) {
+    for (const client::Value& value : {group.PreviousValue(), group.Value(), group.NextValue()})
+      seen += value.vt == VT_EMPTY ? "-" : value.text();
+    seen += " ";
+  });
+  book.print();
+  CHECK(seen == "-11 111 112 122 222 222 223 23- ");
+}
+
 TEST_CASE("A handler shows every second record, also of hidden details, and the design stays as it was") {
   for (const bool hidden : {false, true}) {
     CAPTURE(hidden);
