@@ -84,7 +84,7 @@ bool driverLoadsAs(std::string_view name) {
 // ---- Drivers
 
 const std::vector<std::string>& DBDriverRegistry::knownDrivers() {
-  if (!known_) known_ = DBOrderKnownDrivers(findLibraries("x2*.dll"));
+  if (!known_ || known_->empty()) known_ = DBOrderKnownDrivers(findLibraries("x2*.dll"));
   return *known_;
 }
 
@@ -115,7 +115,9 @@ ErrorCode DBDriverRegistry::loadDriver(const std::string& name) {
     return QMSetCurrentError(failed->second);
   std::unique_ptr<Driver> opened;
   if (auto e = DBOpenDriver(name, opened)) {
-    if (isServer) failedServerDrivers_[name] = QMMakeCurrentError(e);
+    // Only what the driver itself has answered is kept. Its library may be there the next time, as when the
+    // process could open no more files.
+    if (isServer && e != error::notSupported) failedServerDrivers_[name] = QMMakeCurrentError(e);
     return e;
   }
   loaded_.push_back({std::move(opened)});

@@ -1,5 +1,6 @@
 #include "database/access/access_fixture.h"
 #include "database/drivers/file_driver.h"
+#include "support/library_folders.h"
 
 using namespace vr;
 
@@ -84,4 +85,16 @@ TEST_CASE_FIXTURE(AccessTest,
   DBRegistry().ListDrivers();
   CHECK_FALSE(DBKnownDriverIsAvailable("XQSTEST.DLL"));
   CHECK(puppet.calls() == "SQLInitPhysicalDatabase2");
+}
+
+TEST_CASE_FIXTURE(AccessTest, "Drivers whose libraries were missing for a while are found again") {
+  std::shared_ptr<PhysSQLDriver> server;
+  const auto ofFiles = [] { return DBRegistry().DriversForPath(DBDriverFamily::File, "a.dbf"); };
+  {
+    const WithoutOwnLibraries away;
+    CHECK(DBRegistry().GetDriver("XQSODBC.DLL", server) == error::notSupported);
+    CHECK(ofFiles().empty());
+  }
+  CHECK(DBRegistry().GetDriver("XQSODBC.DLL", server) == 0);
+  CHECK(ofFiles() == std::vector<std::string>{"XQBXBSE.DLL"});
 }
