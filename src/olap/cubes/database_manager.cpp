@@ -28,7 +28,14 @@ SharedComponent& sharedComponent() {
 
 // The library that serves where no class is registered. It stays loaded.
 HRESULT createFromLibrary(ComPtr<IOlapDatabaseManager>& manager) {
-  static const Library& library = *new Library(kOlapManagerLibrary);
+  static Library& loaded = *new Library;
+  static std::mutex loading;
+  Library library;
+  {
+    const std::lock_guard lock(loading);
+    if (!loaded) loaded = Library(kOlapManagerLibrary);
+    library = loaded;
+  }
   auto* entry = library.entry<HRESULT(const GUID&, const GUID&, void**)>("DllGetClassObject");
   if (!entry) return raiseError(CO_E_DLLNOTFOUND, {IOlapDatabaseManager::iid, library.error()});
   ComPtr<IClassFactory> factory;

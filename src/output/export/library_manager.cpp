@@ -78,12 +78,23 @@ ExportDestination findDestination(const std::string& title, uint32_t id) {
   return {};
 }
 
+// A library that could not be loaded may be there now, as when the process could open no more files.
+template <class Dll>
+void renewUnusable(std::vector<std::shared_ptr<Dll>>& libraries) {
+  for (std::shared_ptr<Dll>& library : libraries)
+    if (library->IsUnusable()) library = std::make_shared<Dll>(library->GetFileName());
+}
+
 }  // namespace
 
 ErrorCode ScanExportDlls() {
   Process& all = process();
   const QMConditionalLock lock(all.lock);
-  if (all.scanned) return 0;
+  if (all.scanned) {
+    renewUnusable(all.libraries.formats);
+    renewUnusable(all.libraries.destinations);
+    return 0;
+  }
   const CWaitCursor waiting;
   Libraries found = findAll();
   if (found.formats.empty() || found.destinations.empty())

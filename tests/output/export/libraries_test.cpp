@@ -104,6 +104,21 @@ TEST_CASE_FIXTURE(InstalledExports, "Plug-ins take the place of formats, and eac
   CHECK(newTitles(ExportDllManager::GetFormatLibraries()).size() == 4);
 }
 
+TEST_CASE_FIXTURE(InstalledExports, "A format whose library could not be loaded is there for the next export") {
+  ExportRequest request;
+  const auto find = [&] {
+    return ExportDllManager::FindFormatAndDestination({"k7mpdf", 0}, {"k7tdisk", 0}, request);
+  };
+  REQUIRE(ExportDllManager::ScanExportDlls() == 0);
+  {
+    const WithoutOwnLibraries away;
+    CHECK(find() == error::exportFormatNotFound);
+  }
+  CHECK(find() == 0);
+  CHECK(request.format.library);
+  CHECK(request.destination.library);
+}
+
 TEST_CASE_FIXTURE(InstalledExports, "Libraries are found by the names that options store") {
   installFormat("k7msample.so").formats = {{.name = "One", .formatId = 1}, {.name = "Two", .formatId = 2}};
   ExportFormatInfo older{.name = "Older", .formatId = 1, .pageOptions = kPageFields};
