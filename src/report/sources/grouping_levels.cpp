@@ -17,6 +17,8 @@
 #include "report/formats/field_format.h"
 #include "report/needs/automation.h"
 #include "report/objects/report_object.h"
+#include "report/objects/subreport_links.h"
+#include "report/objects/subreport_object.h"
 #include "report/objects/xml_source.h"
 #include "report/text/text_object.h"
 #include "values/value_order.h"
@@ -128,6 +130,21 @@ void collectName(const RDGroupAreaPair& group, FieldCollector& fields) {
     options.GetGroupNameFormula()->EnumerateFields(fields, kShownFields);
 }
 
+// Of texts that differ in letter case only, a server's group has one, and all records may have another.
+bool isLinkedBySpelling(const RDReportDefinition& report) {
+  const auto tellsSpellings = [](const RDSubreportObject* object) {
+    const RDReportDefinition* subreport = object->GetSubreportDefinition();
+    const RDSubreportPromptingVarLinkObject* links = object->GetPromptingVarLinks();
+    return links && subreport && !subreport->IsCaseInsensitiveCompare() &&
+           std::ranges::any_of(links->GetLinks(), [](auto& link) {
+             const RDFieldDefinition* field = link->GetMainReportField();
+             return field && !field->IsPromptingVarField() && IsStringOrMemoType(field->GetValueType());
+           });
+  };
+  return report.IsCaseInsensitiveCompare() &&
+         std::ranges::any_of(report.GetSubreportObjects(), tellsSpellings);
+}
+
 template <class Map>
 uint16_t levelIn(const Map& levels, const typename Map::key_type& key) {
   auto found = levels.find(key);
@@ -152,6 +169,8 @@ class LevelSearch {
       raise(details_, "Grouping on server turned off");
     if (forQueries_ && report_.GetDocument()->IsSubreport() && isSelectedByParameters())
       raise(details_, "Links select");
+    if (forQueries_ && isLinkedBySpelling(report_))
+      raise(details_, "A subreport tells apart what is one group");
     for (uint16_t hidden = details_; hidden > level_; --hidden)
       if (usage_.breaksPagesByFormula[hidden]) raise(hidden, "A hidden area may begin a page");
     raise(usage_.sharedLevel, "Sets a shared variable");

@@ -5,6 +5,8 @@
 #include "report/definition/formatted_report.h"
 #include "report/definition/sort_field.h"
 #include "report/document/files.h"
+#include "report/objects/subreport_links.h"
+#include "report/objects/subreport_object.h"
 #include "report/selection/range_tree.h"
 #include "report/sources/grouping_levels.h"
 #include "support/full_report.h"
@@ -65,6 +67,23 @@ struct Grouped : Design {
     database().server().claimsToGroup = true;
     show(3, field("Orders.Amount"));
     hide(3);
+  }
+  // The outer groups have a subreport. Only it tells "Peru" from "peru".
+  RDReportDefinition& linkSubreport(std::string_view fieldName) const {
+    definition().SetCaseInsensitiveCompare(true);
+    RDReportDefinition& subreport = addSubreport(document());
+    subreport.SetCaseInsensitiveCompare(false);
+    RDFieldDefinition& linked = field(fieldName);
+    RDPromptingVarFieldDefinition* parameter = nullptr;
+    must(subreport.GetFieldManager().AddParameterField("Of", linked.GetValueType(), {}, parameter));
+    auto links = std::make_unique<RDSubreportPromptingVarLinkObject>();
+    links->AddLink(parameter, &linked, nullptr);
+    RDSection& section = *pair(1).GetHeaderArea().GetSection(0);
+    auto object = std::make_unique<RDSubreportObject>(&section, nullptr, Color{},
+                                                      subreport.GetDocument()->GetSubdocumentNumber());
+    object->SetPromptingVarLinks(std::move(links));
+    section.AddObject(std::move(object));
+    return subreport;
   }
   void setRows(std::string_view column, std::vector<ValueBytes> values) const {
     for (TestServer::Table& table : database().server().tables)
@@ -258,6 +277,14 @@ TEST_CASE("Level pairs") {
        "3", "Running total needs detail level records"},
       {"a total in the hidden details", [](R r) { r.show(3, r.summary(r.field("Orders.Amount"), 1)); }, "3",
        "2 3", "A hidden level shows a total of a group around it"},
+      {"a subreport that follows letter case, linked by a text",
+       [](R r) { r.linkSubreport("Customers.Country"); }, "3", "2 3",
+       "A subreport tells apart what is one group"},
+      {"one that is linked by a number", [](R r) { r.linkSubreport("Orders.Id"); }, "3", "2 3",
+       "Reference to field from details"},
+      {"one that takes no notice of letter case",
+       [](R r) { r.linkSubreport("Customers.Country").SetCaseInsensitiveCompare(true); }, "2 3", "2 3",
+       "Group visibility"},
       {"an alert on records", [](R r) { addAlert(r, "Refund", "{Orders.Amount} < 0"); }, "3", "2 3",
        "Reference to field from details"},
   };
