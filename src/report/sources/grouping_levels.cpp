@@ -230,17 +230,22 @@ class LevelSearch {
   // Who opens a group sees totals of it, and of what is around it, as they were computed before, and counts
   // of all records. The server computes the totals that are shown.
   void checkHiddenLevels() {
-    const auto isShown = [&](RDFieldDefinition* total) {
+    const auto isShown = [&](const RDFieldDefinition* total) {
       const auto has = [&](const FieldCollector& fields) {
         return std::ranges::count(fields, total) > 0;
       };
       return has(usage_.pageFields) ||
              std::any_of(usage_.fieldsByLevel.begin(), usage_.fieldsByLevel.begin() + level_ + 1, has);
     };
+    const auto isMissing = [&](const RDFieldDefinition* field) {
+      auto* total = dynamic_cast<const RDSummaryFieldDefinition*>(field);
+      return total && total->GetAreaPair() && total->GetGroupNumber() <= level_ && !isShown(total);
+    };
     for (uint16_t hidden = level_ + 1; hidden <= details_; ++hidden)
       for (RDFieldDefinition* field : usage_.fieldsByLevel[hidden]) {
-        if (auto* total = dynamic_cast<const RDSummaryFieldDefinition*>(field);
-            total && total->GetAreaPair() && total->GetGroupNumber() <= level_ && !isShown(field))
+        // A percentage of an inner total has the total around it as its second field.
+        auto* total = dynamic_cast<const RDSummaryFieldDefinition*>(field);
+        if (total && (isMissing(total) || isMissing(total->GetSecondarySummarizedField())))
           return raise(details_, "A hidden level shows a total of a group around it");
         if (auto* formula = asRecordFormula(*field); formula && countsReadRecords(*formula))
           return raise(details_, "A hidden level counts the records that are read");

@@ -277,6 +277,12 @@ TEST_CASE("Level pairs") {
        "3", "Running total needs detail level records"},
       {"a total in the hidden details", [](R r) { r.show(3, r.summary(r.field("Orders.Amount"), 1)); }, "3",
        "2 3", "A hidden level shows a total of a group around it"},
+      {"a percentage of one in a hidden group",
+       [](R r) {
+         r.hide(2);
+         r.showFormula(2, "PercentOfSum ({Orders.Amount}, {Customers.Name}, {Customers.Country})");
+       },
+       "3", "1 2 3", "A hidden level shows a total of a group around it"},
       {"a subreport that follows letter case, linked by a text",
        [](R r) { r.linkSubreport("Customers.Country"); }, "3", "2 3",
        "A subreport tells apart what is one group"},
