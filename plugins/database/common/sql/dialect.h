@@ -18,6 +18,7 @@ struct ReportValue {
 // Expressions for one value. What the database cannot say is empty.
 struct ValueForms {
   std::string exact;  // What the report reads: null where it reads null, and without fractions of a second.
+  std::string held;   // The same for all that a report holds alike. Empty where `exact` is that.
 
   // Bounds are put on `compared`. Where it can, that is the column itself, which an index serves; where it
   // cannot, an index may still narrow `day` down. What the report reads as null may lie beyond all bounds,

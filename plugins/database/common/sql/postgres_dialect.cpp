@@ -72,6 +72,7 @@ class PostgresDialect final : public Dialect {
       forms.holdsDoubles = true;
       forms.addend = "CAST(" + number + " AS numeric)";
       forms.key = hundredthsOf(number);
+      forms.held = forms.key + " / 100";
       forms.groupName = "min(" + number + ')';
       return forms;
     }

@@ -133,6 +133,10 @@ const ValueForms& WorkWriter::formsOf(const Name& name) {
   return forms_[name] = (value ? dialect_->formsOf(*value) : std::nullopt).value_or(ValueForms());
 }
 
+static const std::string& distinctValue(const ValueForms& forms) {
+  return forms.held.empty() ? forms.exact : forms.held;
+}
+
 // Rows that the report reads alike are not distinct.
 std::string WorkWriter::selected(const Name& name, const std::string& asItIs) {
   if (work_.isGrouped) {
@@ -140,7 +144,7 @@ std::string WorkWriter::selected(const Name& name, const std::string& asItIs) {
         work_.groups, name, [](const SQLSortField& one) { return nameOf(one.table, one.field); });
     return isGroup && !formsOf(name).groupName.empty() ? formsOf(name).groupName : kNoValue;
   }
-  return work_.isDistinct && !formsOf(name).exact.empty() ? formsOf(name).exact : asItIs;
+  return work_.isDistinct && !formsOf(name).exact.empty() ? distinctValue(formsOf(name)) : asItIs;
 }
 
 std::string WorkWriter::fieldValue(size_t table, uint16_t field) {
@@ -244,7 +248,7 @@ std::string WorkWriter::orderClause(std::vector<std::string>& values) {
       items.back() += sort.descending ? " NULLS LAST" : " NULLS FIRST";
     // Distinct rows can be sorted only by what is selected.
     if (work_.isDistinct)
-      for (const std::string& value : {forms.exact, forms.key})
+      for (const std::string& value : {distinctValue(forms), forms.key})
         if (!std::ranges::count(values, value)) values.push_back(value);
   }
   return joined(items, ", ");

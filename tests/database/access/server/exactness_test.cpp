@@ -80,6 +80,10 @@ TEST_CASE("Computed numbers that a report holds alike are one group, sorted by w
       CHECK(report.can(SQLCapability::Sorts));
       CHECK(report.readTexts(ids) == TextRows{{"1"}, {"2"}, {"3"}, {"4"}});
     }
+    for (const bool isSorted : {false, true}) {
+      report.describe({.fields = price, .sorts = {price.begin(), price.begin() + isSorted}});
+      CHECK(report.readTexts(price) == TextRows{{"28.94"}});
+    }
     report.database.options.selectDistinct = false;
     report.describe({.groups = price, .summaries = {{ids[0], vrSTCount}}, .sorts = {{price[0]}}});
     CHECK(report.read({}).size() == 1);
