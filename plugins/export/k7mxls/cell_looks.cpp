@@ -121,6 +121,9 @@ CellLook lookOf(const ExportJobInfo& job, const ExportReportInfo& report,
     else if (type == ExportValueType::Boolean)
       look.number.code = kBooleanCode;
     look.wraps = canGrow && isText(type);
+    // Pages have them at the left, and so their headings.
+    if (look.alignment == vrDefaultAlign && (isMoment(type) || type == ExportValueType::Boolean))
+      look.alignment = vrLeftAlign;
   } else if (object.kind == ExportObjectKind::Text) {
     // A text is aligned by its paragraphs. Only the design's record tells how; that of the moment does not.
     look.alignment = uint16_t(object.format->alignment.value);

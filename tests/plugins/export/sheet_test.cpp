@@ -39,6 +39,13 @@ TEST_CASE("Booleans have a format of their own, without which some programs show
   CHECK(countOf(partOf(file, "worksheets/sheet1"), " t=\"b\"") == 3);  // and a null
 }
 
+TEST_CASE("Dates, times and booleans stand at the left, as on pages and below their headings") {
+  SalesReport report;
+  report.show(report.details(), report.addFormula("Large", "{Sales.Amount} > 10"));
+  const std::string file = LibraryExport("k7mxls").run(report.document(), 7);
+  CHECK(countOf(partOf(file, "styles"), "horizontal=\"left\"") == 4);  // The customer has it from his indent.
+}
+
 TEST_CASE("Dates have the parts that pages show") {
   SalesReport report;
   // No sheet can count the days before March 1900.
