@@ -497,7 +497,7 @@ TEST_CASE("A text keeps clear of the number before it, unless either stands else
   }
 }
 
-TEST_CASE("A text keeps clear of the number before it also where both come from different lines or sections") {
+TEST_CASE("In tabular form, a text keeps clear of the number before it from another line or section") {
   for (const bool isInSection : {false, true}) {
     CAPTURE(isInSection);
     KeptReport report(1);
