@@ -150,7 +150,7 @@ VR_DRIVER_ENTRY(file_entry, InitDataFileForReadingVer17)
     for (const RangeRecord* record : driverArray(records, rangeCount))
       if (record) ranges.push_back(describeRange(*record));
     RowFilter filter(*file.table, ranges);
-    if (limitsRanges) *limitsRanges = filter.hasRanges();
+    if (limitsRanges) *limitsRanges = filter.appliesAll();
     startReading(file, *info, indexes, std::move(filter));
   });
 }

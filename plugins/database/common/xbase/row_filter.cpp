@@ -30,7 +30,10 @@ double valueOfEnd(FieldType type, const std::vector<uint8_t>& end, double open) 
 
 RowFilter::RowFilter(Table& table, std::span<const RangeDescription> ranges) {
   for (const RangeDescription& range : ranges) {
-    if (!canApplyRange(range)) continue;
+    if (!canApplyRange(range)) {
+      appliesAll_ = false;
+      continue;
+    }
     Condition condition{FieldReader(table, range.fieldName, range.type, FixedSizeOf(range.type)),
                         range.positive};
     for (const RangeDescription::Pair& pair : range.pairs) {

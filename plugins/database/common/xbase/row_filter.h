@@ -13,6 +13,7 @@ class RowFilter {
   // a report reads nulls as a value, such as 0, the engine asks for no range that has this value.
   RowFilter(Table&, std::span<const RangeDescription>);
 
+  bool appliesAll() const { return appliesAll_; }  // None of the ranges is left to the engine.
   bool hasRanges() const { return !conditions_.empty(); }
   bool isInRanges(const char* row) const;
 
@@ -30,6 +31,7 @@ class RowFilter {
   bool holds(const Condition&, const char* row) const;
 
   std::vector<Condition> conditions_;
+  bool appliesAll_ = true;
 };
 
 }  // namespace vr::xbase

@@ -167,6 +167,10 @@ TEST_CASE_FIXTURE(XBasePeopleTest, "Ranges leave out records, except those on te
     CHECK(opened.skipped == 5 - c.notes.size());
   }
 
+  const RangeDescription upToThirty = ages({{zero, thirty}}), &ofNames = cases[6].range;
+  CHECK(notesOfPeople(opened.read({upToThirty, ofNames})) == "ace");
+  CHECK_FALSE(opened.limitsRanges);  // The report selects by the names itself.
   opened.indexes.chosen = {kPersonAge};
-  CHECK(notesOfPeople(opened.read({ages({{zero, thirty}})})) == "eac");
+  CHECK(notesOfPeople(opened.read({upToThirty})) == "eac");
+  CHECK(opened.limitsRanges);
 }

@@ -92,7 +92,7 @@ std::string OpenedXBaseTable::read(const std::vector<RangeDescription>& ranges) 
   const RecordBuffers buffers = placeFields();
   std::string records;
   skipped = 0;
-  ErrorCode e = driver_.InitDataFileForReading(handle, table, &indexes, ranges);
+  ErrorCode e = driver_.InitDataFileForReading(handle, table, &indexes, ranges, &limitsRanges);
   onBegin();
   size_t count = 0;
   for (bool got = true; !e && got;) {

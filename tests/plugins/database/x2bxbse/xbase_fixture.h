@@ -26,6 +26,7 @@ class OpenedXBaseTable {
   vr::TableIndexes indexes;
   vr::DriverHandle handle = 0;  // It stays 0 when the file is not recognised.
   uint32_t skipped = 0;         // By the last read.
+  bool limitsRanges = false;    // Whether that one left nothing of its ranges to the engine.
   std::function<void()> onBegin = [] {
   };  // once a read has begun, before its first record
   std::function<void(size_t count)> onRecord = [](size_t) {
