@@ -7,8 +7,12 @@
 #include "client/RunningTotalFieldDefinition.h"
 #include "client/RunningTotalFieldDefinitions.h"
 #include "client/Section.h"
+#include "database/access/opened_database.h"
+#include "database/definition/database_definition.h"
 #include "orders/report_parts.h"
 #include "random_parts.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
 #include "support/folder.h"
 #include "support/hosted_report.h"
 #include "support/seeds.h"
@@ -30,7 +34,9 @@ constexpr const char* kConditions[] = {"{t.PIECES} >= 2",
                                        "{t.PIECES} in 2 to 5",
                                        "{t.PRICE} < 5",
                                        "{t.DAY} > Date (2024, 1, 2)",
-                                       "{t.DAY} in Date (2024, 1, 2) to Date (2024, 1, 5)"};
+                                       "{t.DAY} in Date (2024, 1, 2) to Date (2024, 1, 5)",
+                                       "{t.REGION} = \"north\"",
+                                       "{t.REGION} > \"P\""};
 // What they show depends on the records before, or behind.
 constexpr const char* kFormulas[] = {"if OnFirstRecord then \"first\"",
                                      "Previous ({t.ID})",
@@ -120,8 +126,14 @@ TEST_CASE("Records come in the order of their table, whether an index helps to s
     const TestFolder folder;
     writeXBaseTable(folder / "t.dbf",
                     {"ID N(4,0); PIECES N(4,0); PRICE N(8,2); DAY D; REGION C(6); PAID L", rows});
-    file_order::checkOrder(
-        [&](const client::Report& report) { report.Database().Tables().Add(folder / "t.dbf"); });
+    file_order::checkOrder([&](const client::Report& report) {
+      report.Database().Tables().Add(folder / "t.dbf");
+      // As if the user had attached an index. The driver leaves the texts to the report.
+      DBDatabaseDefinition& database = documentOf(report.get()).GetReportDefinition()->GetDatabaseDefinition();
+      constexpr uint16_t kPieces = 1, kRegion = 4;
+      database.GetOpenedDatabase().Connection().Tables()[0]->indexes.push_back(
+          {.keyFields = {kRegion, kPieces}});
+    });
   }
   SUBCASE("SQLite") {
     const SampleDatabase database(BackEnd::Sqlite, file_order::statementsFor(rows));
