@@ -97,6 +97,8 @@ QMErrorInfoPtr searchChangedFolders() {
   if (!guard.LockExclusive() || all.functionCount) return {};
   std::optional<Folders> folders = settledFolders();
   if (folders && folders == all.searchedInVain) return {};
+  // Our own folder always has libraries. If it shows none, the process can open no more files just now.
+  if (librariesIn(moduleFolder(), "*").empty()) folders.reset();
   all.searchedInVain = std::move(folders);
   QMErrorInfoPtr failures;
   all.table = loadTable(failures);

@@ -38,6 +38,7 @@ struct Content {
   // Whether the file is still the one that was read. A file that is replaced twice within a tick of the file
   // system's clock can look the same, so one that had just been written is read again.
   bool isCurrent(const struct stat& now) const {
+    if (error) return false;  // It may be readable again, as when the process could open no more files.
     constexpr FILETIME kCoarsestTick = 200'000;  // 20 ms
     return now.st_ino == status.st_ino && now.st_dev == status.st_dev && now.st_size == status.st_size &&
            now.st_ctim.tv_sec == status.st_ctim.tv_sec && now.st_ctim.tv_nsec == status.st_ctim.tv_nsec &&

@@ -1,7 +1,9 @@
 #include "platform/system/registry.h"
 
 #include <signal.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include "platform/system/file.h"
 #include "platform/system/processes.h"
@@ -43,6 +45,21 @@ TEST_CASE("values of every type come back, whatever they hold") {
   struct stat status;
   REQUIRE(stat(registry.user.c_str(), &status) == 0);
   CHECK((status.st_mode & 0777) == 0600);
+}
+
+TEST_CASE("settings are there again after a time in which the process could open no file") {
+  TestRegistry registry;
+  setRegistryValue(HKEY_CURRENT_USER, "Key", "name", "value");
+  usleep(50'000);  // A file that has just been written is read again anyhow.
+  useRegistryFiles(registry.user, registry.machine);
+  rlimit usual{};
+  REQUIRE(getrlimit(RLIMIT_NOFILE, &usual) == 0);
+  const rlimit none{.rlim_cur = 0, .rlim_max = usual.rlim_max};
+  REQUIRE(setrlimit(RLIMIT_NOFILE, &none) == 0);
+  const bool isThere = registryValue(HKEY_CURRENT_USER, "Key", "name").has_value();
+  setrlimit(RLIMIT_NOFILE, &usual);
+  CHECK_FALSE(isThere);
+  CHECK(registryValue(HKEY_CURRENT_USER, "Key", "name") == RegistryValue("value"));
 }
 
 TEST_CASE("keys are listed, and go with all that is in them") {
