@@ -129,9 +129,10 @@ TEST_CASE_FIXTURE(LibraryFolders, "While nothing is loaded the folders are searc
   CHECK(Libraries::FindFunction("Twice"));
 }
 
-TEST_CASE_FIXTURE(LibraryFolders, "Functions are found after a time in which the process could open no file") {
+TEST_CASE_FIXTURE(LibraryFolders,
+                  "Functions are found after a time in which the process could open no file") {
   const Library old = install("old_functions", "k7nold.so");
-  std::this_thread::sleep_for(std::chrono::milliseconds(50));  // What is as new as this is searched again anyhow.
+  std::this_thread::sleep_for(std::chrono::milliseconds(50));  // What is newer is searched again anyhow.
   rlimit usual{};
   REQUIRE(getrlimit(RLIMIT_NOFILE, &usual) == 0);
   const rlimit none{.rlim_cur = 0, .rlim_max = usual.rlim_max};

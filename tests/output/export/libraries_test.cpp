@@ -104,7 +104,8 @@ TEST_CASE_FIXTURE(InstalledExports, "Plug-ins take the place of formats, and eac
   CHECK(newTitles(ExportDllManager::GetFormatLibraries()).size() == 4);
 }
 
-TEST_CASE_FIXTURE(InstalledExports, "A format whose library could not be loaded is there for the next export") {
+TEST_CASE_FIXTURE(InstalledExports,
+                  "A format whose library could not be loaded is there for the next export") {
   ExportRequest request;
   const auto find = [&] {
     return ExportDllManager::FindFormatAndDestination({"k7mpdf", 0}, {"k7tdisk", 0}, request);

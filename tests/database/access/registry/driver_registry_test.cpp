@@ -89,7 +89,9 @@ TEST_CASE_FIXTURE(AccessTest,
 
 TEST_CASE_FIXTURE(AccessTest, "Drivers whose libraries were missing for a while are found again") {
   std::shared_ptr<PhysSQLDriver> server;
-  const auto ofFiles = [] { return DBRegistry().DriversForPath(DBDriverFamily::File, "a.dbf"); };
+  const auto ofFiles = [] {
+    return DBRegistry().DriversForPath(DBDriverFamily::File, "a.dbf");
+  };
   {
     const WithoutOwnLibraries away;
     CHECK(DBRegistry().GetDriver("XQSODBC.DLL", server) == error::notSupported);
