@@ -72,7 +72,8 @@ class PostgresDialect final : public Dialect {
       forms.holdsDoubles = true;
       forms.addend = "CAST(" + number + " AS numeric)";
       forms.key = hundredthsOf(number);
-      forms.held = forms.key + " / 100";
+      // By its text again: 0.9 / 100 as a binary number is not 0.009.
+      forms.held = "CAST(CAST(CAST(" + forms.key + " AS text) AS numeric) * 0.01 AS float8)";
       forms.groupName = "min(" + number + ')';
       return forms;
     }

@@ -30,7 +30,7 @@ class SqliteDialect final : public Dialect {
       // A report holds 28.94 and 28.939999999999998 alike.
       if (!value.column.isRowNumber) forms.key = forms.addend;
       forms.addendScale = " / 100";
-      if (forms.holdsDoubles) forms.held = forms.addend + forms.addendScale;
+      if (forms.holdsDoubles) forms.held = "as_held_number" + argumentsOf(value);
       return forms;
     }
     switch (value.type) {

@@ -3,6 +3,7 @@
 //
 //   as_number(x)  as_boolean(x)  as_date(x)  as_time(x)  as_datetime(x)    an empty text is null
 //   as_hundredths(x)                                  a hundred times as_number(x), with exact cents
+//   as_held_number(x)                                 as_number(x), the same for all that a report holds alike
 //   as_number(x, 'price') and its like                the same; for a value that does not fit they name the column
 //   as_text(x, n)                                     cut for a field of n bytes; with 0 it stays whole
 //   octet_length(x)                                   in bytes, as PostgreSQL's

@@ -3,6 +3,7 @@
 #include <span>
 #include <utility>
 
+#include "framework/base/decimal.h"
 #include "framework/base/text.h"
 #include "platform/system/locale.h"
 #include "plugins/database/common/cells/field_values.h"
@@ -79,6 +80,13 @@ void convertToHundredths(sqlite3_context* context, Arguments arguments) {
   char slot[FixedSizeOf(FieldType::Number)];
   if (writeAsField<FieldType::Number>(arguments, given, slot))
     sqlite3_result_double(context, valueAs<double>(slot));
+}
+
+// Numbers that a report holds alike become one, which it holds as it does them.
+void convertToHeldNumber(sqlite3_context* context, Arguments arguments) {
+  char slot[FixedSizeOf(FieldType::Number)];
+  if (writeAsField<FieldType::Number>(arguments, argumentCell(arguments[0]), slot))
+    sqlite3_result_double(context, vr::movePoint(valueAs<double>(slot), -2));
 }
 
 // The text of the first argument in a field that is as long as the second says.
@@ -195,6 +203,7 @@ constexpr ReportFunction kReportFunctions[] = {
     {"as_time", 1, 2, unlessNull<convertAsField<FieldType::Time>>},
     {"as_datetime", 1, 2, unlessNull<convertAsField<FieldType::DateTime>>},
     {"as_hundredths", 1, 2, unlessNull<convertToHundredths>},
+    {"as_held_number", 1, 2, unlessNull<convertToHeldNumber>},
     {"as_text", 2, 2, unlessNull<convertToText>},
     {"octet_length", 1, 1, unlessNull<answerSize>},
     {"QMStrKey", 2, 2, unlessNull<makeSortKey<0, KeyForm::Text>>},

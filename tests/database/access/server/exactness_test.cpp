@@ -90,6 +90,24 @@ TEST_CASE("Computed numbers that a report holds alike are one group, sorted by w
   }
 }
 
+// Formulas and links tell 0.009 from the number next to it.
+TEST_CASE("Distinct numbers are those that the column holds") {
+  for (const BackEnd backEnd : kBackEnds) {
+    const SampleDatabase database(backEnd,
+                                  "CREATE TABLE t(rate double precision);"
+                                  "INSERT INTO t VALUES (0.009), (0.037), (73.966), (2.1449), (-0.009)");
+    Report report;
+    report.add(database, "t");
+    const auto rate = fields("t.rate");
+    const auto read = [&](bool isDistinct) {
+      report.database.options.selectDistinct = isDistinct;
+      report.describe({.fields = rate});
+      return report.read(rate);
+    };
+    CHECK(std::ranges::is_permutation(read(true), read(false)));
+  }
+}
+
 TEST_CASE("A selection that meets a value of another type names its column") {
   const SampleDatabase database(BackEnd::Sqlite,
                                 "CREATE TABLE t(price numeric, day date);"
