@@ -538,7 +538,7 @@ TEST_CASE("A running total goes by a parameter's latest value, also if only its 
   const Application application = Application::create();
   const StockDatabase stock;
   const StockReport shown(application, stock.server());
-  for (const int least : {1, 3}) {
+  for (const int least : {1, 0}) {
     giveLeast(shown.report, least);
     shown.pages();
   }
@@ -549,7 +549,7 @@ TEST_CASE("A running total goes by a parameter's latest value, also if only its 
   shown.report.Sections()["D"].AddFieldObject("{#Above}", 8000, 0);
   const std::string pages = shown.pages();
   shown.report.DiscardSavedData();
-  giveLeast(shown.report, 3);
+  giveLeast(shown.report, 0);
   CHECK(pages == shown.pages());
 }
 
