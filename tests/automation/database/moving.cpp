@@ -17,6 +17,7 @@
 #include "client_shop.h"
 #include "database/access/tables/choose_tables.h"
 #include "dialogs/map-fields.h"
+#include "framework/base/text.h"
 #include "platform/com/error_info.h"
 #include "platform/system/file.h"
 #include "platform/window/application.h"
@@ -138,6 +139,26 @@ TEST_CASE("A client logs its report on as somebody else, whoever was logged on b
     if (c.user == std::string_view("poor")) DialogScript::answer(c.refusal, IDOK);
     CHECK(failed(job->ReadRecords(IReport::iid)) == !!*c.refusal);
     CHECK(takeErrorInfo().description.find(c.refusal) != std::string::npos);
+  }
+}
+
+TEST_CASE("A table moves to a database or a user whose name differs in letter case only") {
+  const SampleDatabase server(
+      BackEnd::Postgres,
+      "DROP ROLE IF EXISTS seller, \"Seller\"; CREATE ROLE seller LOGIN PASSWORD 'sells';"
+      "CREATE ROLE \"Seller\" LOGIN PASSWORD 'sells';"
+      "CREATE VIEW here AS SELECT (current_user || '@' || current_database())::varchar(40) AS who;"
+      "GRANT SELECT ON here TO PUBLIC");
+  const std::string lower = server.postgres().name(), upper = upperText(lower);
+  server.execute("CREATE DATABASE \"" + upper + "\" TEMPLATE " + lower);
+  const client::Report report = client::Application::create().NewReport();
+  report.Database().Tables().Add("here", {}, {}, {}, "x2sodbc.dll", server.server(), {}, lower, "seller",
+                                 "sells");
+  for (const auto& [user, database] :
+       {std::pair("seller", lower), {"seller", upper}, {"Seller", upper}, {"Seller", lower}}) {
+    report.Database().Tables()[1].SetLogOnInfo(server.server(), database, user, "sells");
+    CHECK(rowsOf(documentOf(report.get()), {"here.who"}) == TextRows{{user + ("@" + database)}});
+    report.DiscardSavedData();
   }
 }
 

@@ -77,6 +77,11 @@ bool logOnCorrected(std::string_view driverName, DBServerLogOn& logOn, const DBG
   return true;
 }
 
+bool hasOtherLetterCase(std::string_view a, std::string_view b) {
+  const std::string_view first = DBWithoutOuterSpace(a), second = DBWithoutOuterSpace(b);
+  return first != second && equalNames(first, second);
+}
+
 // Whose session serves who brings no password, if he has none himself.
 constexpr DBLogOnMatch kLooseMatches[] = {DBLogOnMatch::UserOnAnyHost, DBLogOnMatch::Database,
                                           DBLogOnMatch::DatabaseOnAnyHost};
@@ -148,8 +153,11 @@ ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& log
                                  const DBSessionRequest& wanted, DBSessionAnswer& answer) {
   const DBGlobalBuffer* connectBuffer = wanted.connectBuffer.get();
   answer = {DBRegistry().FindSession(driverName, logOn, DBLogOnMatch::User, connectBuffer)};
-  if (answer.session && !answer.session->Admits(logOn.password)) answer.session = nullptr;
   const bool bringsPassword = !logOn.password.empty();
+  // A server may have both "ann" and "Ann" as its users, perhaps even with the same password.
+  if (answer.session && (!answer.session->Admits(logOn.password) ||
+                         (bringsPassword && hasOtherLetterCase(answer.session->logOn.userId, logOn.userId))))
+    answer.session = nullptr;
   if (!answer.session && bringsPassword && wanted.mayCorrect &&
       logOnCorrected(driverName, logOn, connectBuffer, answer))
     return 0;

@@ -20,6 +20,11 @@ ErrorCode fetchFileDatabaseName(const DBTableRecord& table, std::string& name) {
   return driver->FetchDatabaseName(name);
 }
 
+// A server may have both "shop" and "Shop", and both "ann" and "Ann" as its users.
+bool isSameLogOn(const DBServerLogOn& a, const DBServerLogOn& b, DBLogOnMatch match) {
+  return DBSameConnection({a, nullptr}, {b, nullptr}, match);
+}
+
 bool leavesServer(const DBTableRecord& table, const DBServerLogOn& before) {
   return !DBLogOnTexts{.serverName = table.logOn->serverName}.Matches({.serverName = before.serverName},
                                                                       DBLogOnMatch::User);
@@ -33,8 +38,8 @@ std::string databaseOfConnectText(const DBTableRecord& table) {
 // A connect text wins over the log-on, and so would lead to the old database still.
 void followLogOnChange(DBTableRecord& table, const DBServerLogOn& before) {
   const DBServerLogOn& now = *table.logOn;
-  if (now.Matches(before, DBLogOnMatch::User) && now.password == before.password) return;
-  if (!now.Matches(before, DBLogOnMatch::Database)) DBForgetOldName(table);
+  if (isSameLogOn(now, before, DBLogOnMatch::User) && now.password == before.password) return;
+  if (!isSameLogOn(now, before, DBLogOnMatch::Database)) DBForgetOldName(table);
   table.logOn->correction.reset();
   table.session = kNoSession;
   if (leavesServer(table, before)) table.connectBuffer.reset();
@@ -149,7 +154,7 @@ ErrorCode findTablesWithSameLogOn(const DBOpenedDatabase& database, size_t place
   for (size_t other = 0; other < DBDefCountSessionTables(database); ++other) {
     DBServerLogOn logOn;
     if (auto e = DBDefTableLogOnInfo(database, other, logOn)) return e;
-    if (DBDriverNamesMatch(driverOf(other), driverOf(place)) && logOn.Matches(own, DBLogOnMatch::Database))
+    if (DBDriverNamesMatch(driverOf(other), driverOf(place)) && isSameLogOn(logOn, own, DBLogOnMatch::Database))
       places.push_back(other);
   }
   return 0;
