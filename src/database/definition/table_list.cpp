@@ -6,6 +6,7 @@
 #include "database/access/registry/connection_text.h"
 #include "database/access/registry/driver_names.h"
 #include "database/access/registry/session.h"
+#include "database/access/table_driver.h"
 #include "database/definition/stored_document.h"
 #include "framework/app/message.h"
 #include "framework/objects/record_stream.h"
@@ -37,7 +38,10 @@ bool isOnServerOf(const DBTableRecord& table, const DBTableEntry& entry) {
 }
 
 void takeServerOf(DBTableRecord& table, const DBTableEntry& entry) {
-  if (!isOnServerOf(table, entry)) table.logOn = DBServerLogOn{entry.logOn};
+  if (!isOnServerOf(table, entry)) {
+    table.logOn = DBServerLogOn{entry.logOn};
+    DBForgetOldName(table);
+  }
   table.driverName = entry.driverName;
   table.connectBuffer = entry.connectBuffer;
   table.session = kNoSession;
@@ -52,6 +56,7 @@ void moveServerTable(DBTableRecord& table, const DBTableList& list) {
         node.current->kind != EntryKind::Server || !isOnServerOf(table, *node.stored))
       continue;
     if (node.stored->location == table.location) {
+      if (table.location != node.current->location) DBForgetOldName(table);
       table.location = node.current->location;
       chosen = &node;
       break;

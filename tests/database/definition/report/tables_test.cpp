@@ -176,6 +176,19 @@ TEST_CASE_FIXTURE(Shop, "New locations are passed on to another report") {
     CHECK(recordsOf(other.database(), "notes.line") == Texts{"new"});
     CHECK(recordsOf(other.database(), "led_elsewhere.line") == Texts{"archived"});
   }
+  SUBCASE("a server that writes the table's name in other letter case") {
+    const PostgresDatabase before = usePostgres();
+    PostgresDatabase now;
+    now.execute(kShopTables + std::string("ALTER TABLE orders RENAME TO \"Orders\""));
+    now.registerDataSource(now.name());
+    other.addServerTable(postgresLogOn(before.name()), "public.orders", "orders");
+    passOn([&] {
+      must(database().SetTableLogOnInfo(kOrders, {.server = now.name(), .password = kPostgresPassword}, true));
+    });
+    other.givePassword();
+    for (DBDatabaseDefinition* moved : {&database(), &other.database()})
+      CHECK(recordsOf(*moved, "orders.id") == Texts{"10", "11", "12"});
+  }
 }
 
 TEST_CASE_FIXTURE(Shop, "A session is found while tables use it, and ends with the report") {
