@@ -142,6 +142,22 @@ TEST_CASE("A client logs its report on as somebody else, whoever was logged on b
   }
 }
 
+TEST_CASE("A table is found at its new location whatever the letter case, as when it was added") {
+  const SampleDatabase server(BackEnd::Postgres,
+                              "CREATE TABLE orders(id integer); INSERT INTO orders VALUES (1);"
+                              "CREATE SCHEMA old; CREATE TABLE old.\"Orders\"(id integer);"
+                              "INSERT INTO old.\"Orders\" VALUES (2)");
+  const client::Report report = client::Application::create().NewReport();
+  report.Database().Tables().Add("PUBLIC.Orders", {}, {}, {}, "x2sodbc.dll", server.server(), {}, {},
+                                 kPostgresUser, kPostgresPassword);
+  const client::DatabaseTable table = report.Database().Tables()[1];
+  for (const auto& [location, id] : {std::pair("public.orders", "1"), {"old.orders", "2"}}) {
+    table.setLocation(location);
+    CHECK(rowsOf(documentOf(report.get()), {table.Name() + ".id"}) == TextRows{{id}});
+    report.DiscardSavedData();
+  }
+}
+
 TEST_CASE("A table moves to a database or a user whose name differs in letter case only") {
   const SampleDatabase server(
       BackEnd::Postgres,

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "database/access/registry/driver_names.h"
+#include "database/access/table_driver.h"
 #include "database/access/table_locations.h"
 #include "database/dictionary/document.h"
 #include "database/sources/file_source.h"
@@ -123,6 +124,7 @@ ErrorCode DBDefSetTableFileLocation(DBOpenedDatabase& database, size_t place, DB
     DBSetTableDatabaseFile(connection, *table, {given.location, given.subLocation}, given.connection,
                            together ? DBPropagate::ToTablesWithSameFile : DBPropagate::No);
   } else {
+    if (table->isServerTable && given.location != table->GetFullPath()) DBForgetOldName(*table);
     table->SetFullPath(given.location);
   }
   return 0;
