@@ -154,7 +154,8 @@ ErrorCode findTablesWithSameLogOn(const DBOpenedDatabase& database, size_t place
   for (size_t other = 0; other < DBDefCountSessionTables(database); ++other) {
     DBServerLogOn logOn;
     if (auto e = DBDefTableLogOnInfo(database, other, logOn)) return e;
-    if (DBDriverNamesMatch(driverOf(other), driverOf(place)) && isSameLogOn(logOn, own, DBLogOnMatch::Database))
+    if (DBDriverNamesMatch(driverOf(other), driverOf(place)) &&
+        isSameLogOn(logOn, own, DBLogOnMatch::Database))
       places.push_back(other);
   }
   return 0;

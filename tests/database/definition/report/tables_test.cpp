@@ -183,7 +183,8 @@ TEST_CASE_FIXTURE(Shop, "New locations are passed on to another report") {
     now.registerDataSource(now.name());
     other.addServerTable(postgresLogOn(before.name()), "public.orders", "orders");
     passOn([&] {
-      must(database().SetTableLogOnInfo(kOrders, {.server = now.name(), .password = kPostgresPassword}, true));
+      must(
+          database().SetTableLogOnInfo(kOrders, {.server = now.name(), .password = kPostgresPassword}, true));
     });
     other.givePassword();
     for (DBDatabaseDefinition* moved : {&database(), &other.database()})
