@@ -76,7 +76,8 @@ FieldDescription DBTableField::Describe() const {
   description.recordOffset = flat.offset;
   if (flat.length) description.length = flat.length;
   description.inKeys = second.selected;
-  description.keyLength = GetKeyLength();
+  // Else it stays that of the column: by it a driver sees that the text shares its room with others.
+  if (second.selected) description.keyLength = GetKeyLength();
   description.keyOffset = second.offset;
   return description;
 }

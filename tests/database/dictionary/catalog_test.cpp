@@ -78,6 +78,27 @@ TEST_CASE("A dictionary may show more long texts than a record has room for, if 
   CHECK(rowsOf(catalog, *catalog->GetDocument(), shown.substr(1)) == std::vector{expected});
 }
 
+TEST_CASE("A dictionary's texts are cut where a record has no room for all, as a plain report's are") {
+  constexpr size_t kColumns = 150;
+  std::string columns, values, shown, full;
+  for (int i = 0; i < 255; ++i) full += "é";
+  for (size_t i = 0; i < kColumns; ++i) {
+    const std::string name = "c" + std::to_string(i);
+    columns += ", " + name + " varchar(255)";
+    values += ", '" + full + "'";
+    shown += " t." + name;
+  }
+  DictionaryMaker file;
+  SqliteDatabase(file.folder / "full.db")
+      .execute("CREATE TABLE t(id int" + columns + "); INSERT INTO t VALUES (1" + values + ")");
+  file.addServerTable("t", sqliteLogOn(file.folder / "full.db"));
+  file.addViewOfAll();
+  const auto catalog = file.writeAndOpen();
+  const std::vector<std::string> rows = rowsOf(catalog, *catalog->GetDocument(), shown.substr(1));
+  REQUIRE(rows.size() == 1);
+  CHECK(rows[0].size() > 370 * kColumns);
+}
+
 TEST_CASE("A report reads a dictionary's view under the names that it gives") {
   ShopDictionary file;
   file.write();
