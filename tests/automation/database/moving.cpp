@@ -307,6 +307,38 @@ TEST_CASE(
   }
 }
 
+TEST_CASE("Who may read some columns of a table reports on these, and verifies it") {
+  const SampleDatabase server(
+      BackEnd::Postgres,
+      "DROP ROLE IF EXISTS clerk; CREATE ROLE clerk LOGIN PASSWORD 'files';"
+      "CREATE TABLE people(name text, salary text, closed text); INSERT INTO people VALUES ('Ana', '9');"
+      "CREATE TABLE closed(name text);"
+      "GRANT SELECT (name) ON people TO clerk");
+  const TestFolder folder;
+  const client::Application application = client::Application::create();
+  const std::pair<const char*, const char*> clerk("clerk", "files"), owner(kPostgresUser, kPostgresPassword);
+  const auto addAs = [&](const auto& user, const char* table) {
+    const client::Report report = application.NewReport();
+    report.setMorePrintEngineErrorMessages(false);
+    report.Database().Tables().Add(table, {}, {}, {}, "x2sodbc.dll", server.server(), {}, {}, user.first,
+                                   user.second);
+    return report;
+  };
+  for (const auto& designer : {clerk, owner}) {
+    CAPTURE(designer.first);
+    const client::Report made = addAs(designer, "people");
+    made.Sections()["D"].AddFieldObject("{people.name}", 0, 0);
+    made.setVerifyOnEveryPrint(true);
+    made.Save(folder / "people.rpt");
+    const client::Report report = application.OpenReport(folder / "people.rpt");
+    report.Database().Tables()[1].SetLogOnInfo(server.server(), {}, clerk.first, clerk.second);
+    CHECK(failureOf([&] { report.Database().Verify(); }) == "");
+    CHECK(rowsOf(documentOf(report.get()), {"people.name"}) == TextRows{{"Ana"}});
+    CHECK(report.Database().Tables()[1].Fields().Count() == 3);
+  }
+  CHECK(failureOf([&] { addAs(clerk, "closed"); }) == "permission denied for table closed");
+}
+
 TEST_CASE("A table that names no user has the rights of the system's, also beside one of another user") {
   const SampleDatabase server(
       BackEnd::Postgres,

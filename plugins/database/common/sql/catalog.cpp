@@ -120,6 +120,9 @@ struct Sample {
   }
 };
 
+// Texts that nobody has seen get all the room that a string has.
+constexpr Sample kUnseen{.mostBytesLater = kLengthOfUnboundedString};
+
 bool needsSample(const Column& column) {
   if (column.kind == ColumnKind::Untyped) return true;
   return column.kind == ColumnKind::Text &&
@@ -168,10 +171,16 @@ class SampleTime {
 std::vector<Sample> sampleColumns(Connection& connection, const std::string& source,
                                   const std::vector<Column>& columns, LookForLongTexts look) {
   std::vector<Sample> samples(columns.size());
+  // Where the user may read none, the look fails, and tells it.
+  const bool mayReadSome = std::ranges::any_of(columns, &Column::mayBeRead);
   std::vector<size_t> selected;
   std::vector<std::string> names, values;
   for (size_t i = 0; i < columns.size(); ++i) {
     if (!needsSample(columns[i])) continue;
+    if (mayReadSome && !columns[i].mayBeRead) {
+      samples[i] = kUnseen;
+      continue;
+    }
     selected.push_back(i);
     names.push_back(readableValue(columns[i], quoteName(columns[i].name)));
     values.push_back(columns[i].kind == ColumnKind::Text ? lengthOf(names.back()) : names.back());
@@ -279,10 +288,13 @@ FieldDescription fieldOfColumn(Column column, const Sample& sample, FieldType ti
 
 // Whether a text is a memo may hang on the texts of the moment, and a report loses a field that changes
 // between the two. So one that it has stays what it is.
-void keepKindOfText(FieldDescription& field, const TableDescription& known) {
+void keepKindOfText(FieldDescription& field, const Column& column, const TableDescription& known) {
   const FieldDescription* before = findByName(known.fields, field.name, &FieldDescription::name);
   if (!before) return;
-  if (before->type == FieldType::String && field.type == FieldType::PersistentMemo) {
+  if (!column.mayBeRead && before->type == FieldType::String && field.type == FieldType::String) {
+    field.length = before->length;  // by somebody who has seen the texts
+    field.driverWord1 = before->driverWord1;
+  } else if (before->type == FieldType::String && field.type == FieldType::PersistentMemo) {
     field.length = kLengthOfLongestString;
     field.driverWord1 = kMostCharactersOfString;
   } else if (before->type == FieldType::PersistentMemo && field.type == FieldType::String) {
@@ -383,8 +395,6 @@ std::string numberOfSingle(const std::string& value) {
 TableDescription describeFields(Connection& connection, const Table& table, std::vector<Column> columns,
                                 FieldType timestamps, LookForLongTexts look, const TableDescription* known) {
   connection.describeColumns(table, columns);
-  // Nobody has seen the texts of a procedure, so they get all the room that a string has.
-  constexpr Sample kUnseen{.mostBytesLater = kLengthOfUnboundedString};
   const std::vector<Sample> samples =
       table.isProcedure() ? std::vector(columns.size(), kUnseen)
                           : sampleColumns(connection, sourceOf(table) + " AS sampled", columns, look);
@@ -393,7 +403,7 @@ TableDescription describeFields(Connection& connection, const Table& table, std:
   for (size_t i = 0; i < columns.size(); ++i)
     description.fields.push_back(fieldOfColumn(columns[i], samples[i], timestamps));
   if (known)
-    for (FieldDescription& field : description.fields) keepKindOfText(field, *known);
+    for (size_t i = 0; i < columns.size(); ++i) keepKindOfText(description.fields[i], columns[i], *known);
   return description;
 }
 

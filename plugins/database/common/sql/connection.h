@@ -53,6 +53,7 @@ struct Column {
   std::string comment;
   bool equalsByBytes = false;  // The collation takes only the same bytes for equal.
   bool isNeverNull = false;
+  bool mayBeRead = true;  // by this user, who may have rights to some columns only
 };
 
 struct Parameter {

@@ -78,7 +78,8 @@ constexpr char kPostgresColumns[] = R"(
          (SELECT description FROM pg_description
           WHERE objoid = attrelid AND classoid = 'pg_class'::regclass AND objsubid = attnum),
          (SELECT collisdeterministic::int FROM pg_collation WHERE oid = attcollation),
-         (attnotnull AND (SELECT relkind = 'r' AND NOT relhassubclass FROM pg_class WHERE oid = attrelid))::int
+         (attnotnull AND (SELECT relkind = 'r' AND NOT relhassubclass FROM pg_class WHERE oid = attrelid))::int,
+         has_column_privilege(attrelid, attnum, 'SELECT')::int
   FROM pg_attribute WHERE attrelid = $1::regclass AND attnum > 0 AND NOT attisdropped)";
 
 // The lowest bit of an indoption says that the column descends.
@@ -239,11 +240,12 @@ class PostgresConnection final : public Connection {
   }
   void describeColumns(const Table& table, std::vector<Column>& columns) override {
     if (table.isProcedure() || table.isQuery()) return;
-    for (const auto& row : catalogRows(kPostgresColumns, 4, {quoteTable(table)}))
+    for (const auto& row : catalogRows(kPostgresColumns, 5, {quoteTable(table)}))
       if (const auto column = std::ranges::find(columns, row[0], &Column::name); column != columns.end()) {
         column->comment = row[1];
         column->equalsByBytes = row[2] == "1";
         column->isNeverNull = row[3] == "1";
+        column->mayBeRead = row[4] == "1";
       }
   }
 
