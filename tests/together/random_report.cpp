@@ -424,9 +424,10 @@ class Designer {
     }
     constexpr VRSummaryType kTotals[] = {vrSTSum, vrSTMaximum, vrSTCount};
     Chance own = chance_;
-    styled(
-        report_.Sections()["GF" + number].AddSummaryFieldObject("{sales.pieces}", own.any(kTotals), 6000, 0),
-        7900, kBold);
+    const Section footer = report_.Sections()["GF" + number];
+    const int32_t top = onlyGroups_ ? kLine : 0;  // below the totals of groups, which take the whole line
+    footer.setHeight(top + kLine);
+    styled(footer.AddSummaryFieldObject("{sales.pieces}", own.any(kTotals), 6000, top), 7900, kBold);
     rankGroups(report_.Areas()["GH" + number], chance_);
   }
 
