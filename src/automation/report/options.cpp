@@ -4,7 +4,6 @@
 #include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
-#include "report/sources/data_source_manager.h"
 
 namespace vr {
 
@@ -12,15 +11,15 @@ DBReportOptions& databaseOptions(const RDReportDocument& report) {
   return report.GetReportDefinition()->GetDatabaseDefinition().options();
 }
 
-Status databaseOptionsChanged(const ServedBody& body, OptionChange change) {
+Status databaseOptionsChanged(const ServedBody& body, OptionChange change,
+                              const std::string& readingOptionsBefore) {
   RDReportDocument& report = *body.document();
   body.RecordChange();
   if (change == DiscardsData)
     report.SetModified(true);
   else
     report.GetReportDefinition()->Changed(ChangeDatabaseOptions);
-  DSDataSourceManager* sources = change == TellsHosts ? nullptr : report.GetDataSourceManager();
-  if (sources) sources->DiscardSavedData(/*withSubreports=*/true);
+  if (change != TellsHosts) OnReadingOptionsChanged(report, readingOptionsBefore);
   return {};
 }
 

@@ -4,11 +4,12 @@
 #pragma once
 #include "automation/served/properties.h"
 #include "database/access/report_options.h"
+#include "report/sources/reading_options.h"
 
 namespace vr {
 
 enum class OptionChange : uint8_t {
-  DiscardsData,  // The records are read anew.
+  DiscardsData,  // The records are read anew (reading_options.h).
   TellsHosts,    // as ChangeDatabaseOptions
   DoesBoth,
 };
@@ -16,7 +17,7 @@ inline constexpr OptionChange DiscardsData = OptionChange::DiscardsData,
                               TellsHosts = OptionChange::TellsHosts, DoesBoth = OptionChange::DoesBoth;
 
 DBReportOptions& databaseOptions(const RDReportDocument&);
-Status databaseOptionsChanged(const ServedBody&, OptionChange);
+Status databaseOptionsChanged(const ServedBody&, OptionChange, const std::string& readingOptionsBefore);
 
 template <auto Member>
 struct OptionProperty {
@@ -27,8 +28,9 @@ struct OptionProperty {
   Value get(const ServedBody& body) const { return databaseOptions(*body.document()).*Member; }
   Status put(const ServedBody& body, const Value& value) const {
     if (get(body) == value) return {};
+    const std::string before = DescribeReadingOptions(*body.document());
     databaseOptions(*body.document()).*Member = value;
-    return databaseOptionsChanged(body, change);
+    return databaseOptionsChanged(body, change, before);
   }
 };
 template <auto Member>

@@ -72,11 +72,11 @@ Status CMReport::SetPerformGroupingOnServer(Ready, bool on) {
   const Result<bool> possible = CanPerformGroupingOnServer();
   if (possible.status || !possible.value) return possible.status;
   RecordChange();
-  const bool convertedNulls = options().convertNullFieldToDefault;
+  const std::string before = DescribeReadingOptions(*document());
   definition().SetPerformGroupingOnServer(on);
   // Grouping on the server keeps nulls, which the records that were read may lack.
-  return options().convertNullFieldToDefault == convertedNulls ? Status()
-                                                               : databaseOptionsChanged(*this, DiscardsData);
+  return DescribeReadingOptions(*document()) == before ? Status()
+                                                       : databaseOptionsChanged(*this, DiscardsData, before);
 }
 
 Result<bool> CMReport::CanPerformGroupingOnServer() const {

@@ -6,6 +6,7 @@
 #include "dialogs/report-options.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/sources/reading_options.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -134,6 +135,7 @@ std::optional<ChangedReportOptions> RunReportOptionsDialog(CWnd* parent, RDRepor
   const auto changed = [&](auto... options) {
     return ((now.*options != before.*options) || ...);
   };
+  const std::string readBefore = DescribeReadingOptions(*report.GetDocument());
   report.GetDatabaseDefinition().options() = now;
   report.settings.alwaysSortLocally = now.alwaysSortLocally;
   report.SetShowAllHeadersOnDrillDown(now.showAllHeaders);
@@ -141,11 +143,8 @@ std::optional<ChangedReportOptions> RunReportOptionsDialog(CWnd* parent, RDRepor
     report.SetMorePrintEngineErrorMessages(now.morePrintEngineErrorMessages);
   if (changed(&Edited::groupOnServer)) report.SetPerformGroupingOnServer(now.groupOnServer);
   if (changed(&Edited::sqlDataCaseSensitive)) report.SetCaseInsensitiveCompare(!now.sqlDataCaseSensitive);
-  return ChangedReportOptions{
-      .verifyDatabase = changed(&Edited::convertDateTimeType),
-      .discardData = changed(&Edited::convertNullFieldToDefault, &Edited::translateDosStrings,
-                             &Edited::translateDosMemos, &Edited::useIndexForSpeed, &Edited::selectDistinct,
-                             &Edited::alwaysSortLocally)};
+  return ChangedReportOptions{.verifyDatabase = changed(&Edited::convertDateTimeType),
+                              .discardData = DescribeReadingOptions(*report.GetDocument()) != readBefore};
 }
 
 }  // namespace vr

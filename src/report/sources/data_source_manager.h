@@ -140,10 +140,12 @@ class DSDataSourceManager : public QMObject {
   void DetachStorage() { AttachStorage(nullptr); }
   void ClearCachedRecordValues();
 
-  // ---- When other links feed a subreport, or groups lack the columns of another selection
-  // (former_sources.cpp). What there is was read for the former ones. It stays until a run has read others,
-  // and serves again when the links or the selection are what they were.
+  // ---- When other links feed a subreport, options have records read otherwise, or groups lack the columns of
+  // another selection (former_sources.cpp). What there is was read for the former ones. It stays until a run
+  // has read others, and serves again when the links, the options or the selection are what they were.
   void OnLinksChanged(const std::string& before, const std::string& now);
+  // `changed` is its report or the main report, whose options were these before (DescribeReadingOptions).
+  void OnReadingOptionsChanged(const RDReportDocument& changed, const std::string& before);
   // Call it before a save that leaves their streams behind. It drops them if there is much to load.
   void ForgetFormerStreams();
 
@@ -178,7 +180,7 @@ class DSDataSourceManager : public QMObject {
       // The values of parameters go with the fields that a change of the links removes.
       std::string parameters;
     };
-    std::string links;
+    std::string links, options;
     Grouping grouping;
     LevelRanges ranges;
     Lists lists;
@@ -212,6 +214,7 @@ class DSDataSourceManager : public QMObject {
   ErrorCode verifyDatabaseAgain();
   std::string selectionText() const;
   std::string linksText() const;
+  std::string optionsText(const RDReportDocument* changed = nullptr, const std::string& before = {}) const;
   std::string groupsText() const;
   std::vector<std::string> listTotals() const;
   std::vector<std::string> totalsInUse() const;  // in alphabetical order, each once
@@ -224,6 +227,7 @@ class DSDataSourceManager : public QMObject {
 
   std::unique_ptr<FormerSources> setSourcesAside(const std::string& links);
   std::unique_ptr<FormerSources> setGroupsAside();
+  void giveWay(std::unique_ptr<FormerSources>, const std::string& links);
   void bringBack(std::unique_ptr<FormerSources>);
 
   void requireDatabaseCheck();
@@ -252,6 +256,7 @@ class DSDataSourceManager : public QMObject {
   Grouping grouping_;                                               // of the records that are there
   Grouping queried_;                                                // for which the last query was opened
   bool lackSelected_ = false;  // The records were only kept for a file: the report selects others.
+  std::string readWith_;       // the options with which those were read that have been brought back
   struct Wanted {
     std::string selection, groups;
     std::vector<std::string> totals;

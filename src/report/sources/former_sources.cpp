@@ -6,7 +6,8 @@
 #include "report/definition/formatted_report.h"
 #include "report/definition/report_definition.h"
 #include "report/document/document_streams.h"
-#include "report/document/report_document.h"
+#include "report/document/held_document.h"
+#include "report/document/report_tree.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/summary_field.h"
@@ -17,6 +18,7 @@
 #include "report/sources/data_source_base.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/prompting_value.h"
+#include "report/sources/reading_options.h"
 #include "report/sources/source_records.h"
 #include "report/sources/source_work.h"
 
@@ -81,12 +83,44 @@ bool areOnOtherFields(const std::string& groups, const std::string& known) {
 
 }  // namespace
 
+std::string DescribeReadingOptions(const RDReportDocument& report) {
+  const RDReportDefinition& definition = *report.GetReportDefinition();
+  const DBReportOptions& of = definition.GetDatabaseOptions();
+  std::string all;
+  for (const bool on : {of.useIndexForSpeed, of.translateDosStrings, of.translateDosMemos,
+                        of.convertNullFieldToDefault, of.selectDistinct, definition.settings.alwaysSortLocally})
+    all += on ? '1' : '0';
+  return all;
+}
+
+void OnReadingOptionsChanged(RDReportDocument& report, const std::string& before) {
+  const HeldDocument held(report);
+  forEachManager(report, [&](DSDataSourceManager& sources) { sources.OnReadingOptionsChanged(report, before); });
+}
+
 void DSDataSourceManager::OnLinksChanged(const std::string& before, const std::string& now) {
-  std::unique_ptr<FormerSources> former = former_ ? std::move(former_) : setSourcesAside(before);
+  giveWay(former_ ? std::move(former_) : setSourcesAside(before), now);
+}
+
+void DSDataSourceManager::OnReadingOptionsChanged(const RDReportDocument& changed,
+                                                  const std::string& before) {
+  std::unique_ptr<FormerSources> former = std::move(former_);
+  if (!former) {
+    const std::string readWith = readWith_.empty() ? optionsText(&changed, before) : readWith_;
+    former = setSourcesAside(linksText());
+    if (former) former->options = readWith;
+  }
+  giveWay(std::move(former), linksText());
+}
+
+// Others are to be read, unless these serve again.
+void DSDataSourceManager::giveWay(std::unique_ptr<FormerSources> former, const std::string& links) {
+  const HeldDocument held(document_);
   DiscardSavedData(/*withSubreports=*/false);
-  if (former && former->links == now) return bringBack(std::move(former));
+  if (held.HasLostContents() || !former) return;
+  if (former->links == links && former->options == optionsText()) return bringBack(std::move(former));
   former_ = std::move(former);
-  if (former_) former_->othersRead = false;
+  former_->othersRead = false;
 }
 
 DSDataSourceManager::NamedUses DSDataSourceManager::DescribeUses() const {
@@ -147,6 +181,15 @@ std::string DSDataSourceManager::linksText() const {
   return object ? DescribeSubreportLinks(*object) : "";
 }
 
+// Those of a main report count for its subreports too, which are read with it.
+std::string DSDataSourceManager::optionsText(const RDReportDocument* changed,
+                                             const std::string& before) const {
+  std::string all;
+  for (const RDReportDocument* report : {&std::as_const(document_), &std::as_const(document_).GetMainReport()})
+    all += report == changed ? before : DescribeReadingOptions(*report);
+  return all;
+}
+
 // Only ranges that reach the details have `withSummaries`. All others hold groups that a server has formed.
 bool DSDataSourceManager::HoldsServerGroups() const {
   return std::ranges::any_of(entries_, [](const Entry& entry) {
@@ -183,7 +226,7 @@ std::vector<std::string> DSDataSourceManager::totalsInUse() const {
 // Only the first ranges are compared. The deeper ones serve drill-downs, which are not set aside, and a file
 // has no range without records.
 bool DSDataSourceManager::canTakeFormer() const {
-  if (!former_ || former_->links != linksText()) return false;
+  if (!former_ || former_->links != linksText() || former_->options != optionsText()) return false;
   if (!former_->holdsDetails() && !std::ranges::includes(former_->grouping.totals, totalsInUse()))
     return false;
   return std::ranges::any_of(std::array{&ranges_, &keptRanges_}, [&](const LevelRanges* wanted) {
@@ -197,6 +240,8 @@ bool DSDataSourceManager::canTakeFormer() const {
 // what they can serve. Call it before anything compares the records with the new selection.
 void DSDataSourceManager::followSelection() {
   if (!document_.GetReportDefinition()) return;
+  // Only a save has brought these back.
+  if (!readWith_.empty() && readWith_ != optionsText()) giveWay(setSourcesAside(linksText()), linksText());
   if (RebuildLevelRanges()) return QMClearError();
   Wanted now{selectionText(), groupsText(), {}, ranges_};
   if (former_ || HoldsServerGroups()) now.totals = totalsInUse();
@@ -254,7 +299,8 @@ std::unique_ptr<DSDataSourceManager::FormerSources> DSDataSourceManager::setSour
   });
   if (entries_.empty()) return nullptr;
   std::unique_ptr<FormerSources> former(
-      new FormerSources{links, grouping_, ranges_, std::exchange(lists_, {}),
+      new FormerSources{links, readWith_.empty() ? optionsText() : readWith_, grouping_, ranges_,
+                        std::exchange(lists_, {}),
                         /*sources=*/{},
                         /*othersRead=*/false, databaseChecked_, definitionCheckPending_});
   roots_.clear();
@@ -275,6 +321,7 @@ std::unique_ptr<DSDataSourceManager::FormerSources> DSDataSourceManager::setGrou
 
 void DSDataSourceManager::bringBack(std::unique_ptr<FormerSources> former) {
   deleteWhere([](DSDataSourceBase&) { return true; });
+  readWith_ = std::move(former->options);
   grouping_ = std::move(former->grouping);
   lists_ = std::move(former->lists);
   ranges_ = std::move(former->ranges);
@@ -317,6 +364,7 @@ void DSDataSourceManager::EndRefresh(bool takesBack) {
 // records stay until the run ends.
 void DSDataSourceManager::OnRecordsRead() {
   grouping_ = queried_;
+  readWith_.clear();
   if (!std::exchange(hasReadDatabase_, true))
     for (const Entry& entry : entries_) entry.source->OnDatabaseRead();
   if (!document_.IsSubreport())

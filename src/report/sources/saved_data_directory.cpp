@@ -122,6 +122,7 @@ void DSDataSourceManager::requireDatabaseCheck() {
 void DSDataSourceManager::DiscardSavedData(bool withSubreports) {
   const HeldDocument held(document_);
   former_ = nullptr;
+  readWith_.clear();
   if (!document_.IsSubreport()) requireDatabaseCheck();
   deleteWhere(
       [](DSDataSourceBase& source) { return !source.GetUseCount() || SourceWork::IsInterrupted(source); });

@@ -71,11 +71,12 @@ struct KeptGoods : LinkedReport {
     must(document().GetPrintExportJob(job));
     return job->Refresh(IReport::iid, [] {}) == S_OK;
   }
-  std::string save(FileFormat format, bool withTotals = true, bool withData = true) {
+  std::string save(FileFormat format, bool withTotals = true, bool withData = true,
+                   const char* name = "kept.rpt") {
     document().SetSaveDataWithReport(withData);
     document().SetSecondSavedDataFlag(withTotals);
-    must(document().SaveToFile(folder / "kept.rpt", true, format));
-    return folder / "kept.rpt";
+    must(document().SaveToFile(folder / name, true, format));
+    return folder / name;
   }
 
   TestFolder folder;
@@ -281,6 +282,49 @@ TEST_CASE("A save reads records itself where an option has taken the groups from
         must(readReport(each->document(), each->source));
         CHECK(each->pages() == pages);
       }
+    }
+}
+
+TEST_CASE("What was read stays until others have come for another option, and serves again without it") {
+  using client::Report;
+  constexpr struct {
+    bool (Report::*get)() const;
+    void (Report::*set)(bool) const;
+  } kOptions[] = {{&Report::UseIndexForSpeed, &Report::setUseIndexForSpeed},
+                  {&Report::ConvertNullFieldToDefault, &Report::setConvertNullFieldToDefault},
+                  {&Report::TranslateDosStrings, &Report::setTranslateDosStrings},
+                  {&Report::EnableSelectDistinctRecords, &Report::setEnableSelectDistinctRecords}};
+  constexpr const char* kRecords = "200 | 100 300 | 400 ";
+  for (BackEnd backEnd : kBackEnds)
+    for (const auto& option : kOptions) {
+      CAPTURE(int(backEnd));
+      CAPTURE(&option - kOptions);
+      const auto turn = [&](KeptGoods& report) {
+        const auto handle = handleOf<Report>(report.document());
+        (handle.*option.set)(!(handle.*option.get)());
+        return handle.HasSavedData();
+      };
+      const SampleDatabase shop(backEnd, kPrices);
+      KeptGoods report(shop);
+      CHECK(report.read() == kRecords);
+      KeptGoods opened(report.save(FileFormat::Current));
+      shop.execute("ALTER TABLE goods RENAME TO gone");
+      for (KeptGoods* each : {&report, &opened}) {
+        CHECK_FALSE(turn(*each));
+        CHECK_THROWS(each->read());
+        // The file keeps them. Only the open report knows that they were read otherwise.
+        CHECK(KeptGoods(each->save(FileFormat::Current, true, true, "other.rpt")).read() == kRecords);
+        CHECK_THROWS(each->read());
+        CHECK(turn(*each));
+        CHECK(each->read() == kRecords);
+        CHECK_FALSE(turn(*each));
+      }
+      shop.execute("ALTER TABLE gone RENAME TO goods; INSERT INTO goods VALUES (5, 40, 9)");
+      for (KeptGoods* each : {&report, &opened}) {
+        CHECK(each->read().ends_with("| 500 "));
+        CHECK_FALSE(turn(*each));  // The former ones have gone.
+      }
+      DialogScript::failures();  // The driver's own messages.
     }
 }
 

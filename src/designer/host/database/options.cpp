@@ -11,15 +11,16 @@
 #include "designer/options/reporting_page.h"
 #include "framework/options/options_store.h"
 #include "report/definition/report_definition.h"
-#include "report/sources/data_source_manager.h"
+#include "report/sources/reading_options.h"
 
 namespace vr {
 
 Status ReportDesign::changeReportOptions(Ready, HostWindow parent) {
+  const std::string readBefore = DescribeReadingOptions(object());
   const std::optional<ChangedReportOptions> changed = RunReportOptionsDialog(parent, report());
   if (!changed) return {};
   object().SetModified(true);
-  if (changed->discardData) object().GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/true);
+  if (changed->discardData) OnReadingOptionsChanged(object(), readBefore);
   QMErrorInfoPtr failure;
   if (changed->verifyDatabase) {  // It discards nothing where no column gets another type.
     failure = QMMakeCurrentError(verify(parent, {.silently = true}));
