@@ -140,9 +140,9 @@ class DSDataSourceManager : public QMObject {
   void DetachStorage() { AttachStorage(nullptr); }
   void ClearCachedRecordValues();
 
-  // ---- When other links feed a subreport, options have records read otherwise, or groups lack the columns of
-  // another selection (former_sources.cpp). What there is was read for the former ones. It stays until a run
-  // has read others, and serves again when the links, the options or the selection are what they were.
+  // ---- When other links feed a subreport, options have records read otherwise, or groups lack the columns
+  // of another selection (former_sources.cpp). What there is was read for the former ones. It stays until a
+  // run has read others, and serves again when the links, the options or the selection are what they were.
   void OnLinksChanged(const std::string& before, const std::string& now);
   // `changed` is its report or the main report, whose options were these before (DescribeReadingOptions).
   void OnReadingOptionsChanged(const RDReportDocument& changed, const std::string& before);

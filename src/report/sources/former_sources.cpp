@@ -87,15 +87,17 @@ std::string DescribeReadingOptions(const RDReportDocument& report) {
   const RDReportDefinition& definition = *report.GetReportDefinition();
   const DBReportOptions& of = definition.GetDatabaseOptions();
   std::string all;
-  for (const bool on : {of.useIndexForSpeed, of.translateDosStrings, of.translateDosMemos,
-                        of.convertNullFieldToDefault, of.selectDistinct, definition.settings.alwaysSortLocally})
+  for (const bool on :
+       {of.useIndexForSpeed, of.translateDosStrings, of.translateDosMemos, of.convertNullFieldToDefault,
+        of.selectDistinct, definition.settings.alwaysSortLocally})
     all += on ? '1' : '0';
   return all;
 }
 
 void OnReadingOptionsChanged(RDReportDocument& report, const std::string& before) {
   const HeldDocument held(report);
-  forEachManager(report, [&](DSDataSourceManager& sources) { sources.OnReadingOptionsChanged(report, before); });
+  forEachManager(report,
+                 [&](DSDataSourceManager& sources) { sources.OnReadingOptionsChanged(report, before); });
 }
 
 void DSDataSourceManager::OnLinksChanged(const std::string& before, const std::string& now) {
@@ -185,7 +187,8 @@ std::string DSDataSourceManager::linksText() const {
 std::string DSDataSourceManager::optionsText(const RDReportDocument* changed,
                                              const std::string& before) const {
   std::string all;
-  for (const RDReportDocument* report : {&std::as_const(document_), &std::as_const(document_).GetMainReport()})
+  for (const RDReportDocument* report :
+       {&std::as_const(document_), &std::as_const(document_).GetMainReport()})
     all += report == changed ? before : DescribeReadingOptions(*report);
   return all;
 }
@@ -298,11 +301,10 @@ std::unique_ptr<DSDataSourceManager::FormerSources> DSDataSourceManager::setSour
            SourceWork::IsInterrupted(source);
   });
   if (entries_.empty()) return nullptr;
-  std::unique_ptr<FormerSources> former(
-      new FormerSources{links, readWith_.empty() ? optionsText() : readWith_, grouping_, ranges_,
-                        std::exchange(lists_, {}),
-                        /*sources=*/{},
-                        /*othersRead=*/false, databaseChecked_, definitionCheckPending_});
+  std::unique_ptr<FormerSources> former(new FormerSources{
+      links, readWith_.empty() ? optionsText() : readWith_, grouping_, ranges_, std::exchange(lists_, {}),
+      /*sources=*/{},
+      /*othersRead=*/false, databaseChecked_, definitionCheckPending_});
   roots_.clear();
   for (Entry& entry : std::exchange(entries_, {})) {
     entry.node = nullptr;

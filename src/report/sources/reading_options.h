@@ -1,6 +1,6 @@
-// The options of a report on which it depends what its databases answer. Whoever changes one tells so. Then the
-// records are read anew, as HasSavedData tells at once. Those that there were stay until others have come, and
-// serve again when the options are what they were.
+// The options of a report on which it depends what its databases answer. Whoever changes one tells so. Then
+// the records are read anew, as HasSavedData tells at once. Those that there were stay until others have
+// come, and serve again when the options are what they were.
 //
 //   const std::string before = DescribeReadingOptions(report);
 //   report.GetReportDefinition()->GetDatabaseDefinition().options().useIndexForSpeed = false;

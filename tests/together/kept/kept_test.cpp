@@ -47,7 +47,8 @@ class Series {
                             kFirstWithAnyTotals = 300'000, kFirstWithOpenedGroups = 400'000,
                             kFirstWithParameters = 500'000, kFirstWithAnyParts = 600'000,
                             kFirstWithLostFiles = 700'000, kFirstWithFaults = 900'000,
-                            kFirstOnServer = 1'000'000, kFirstWithKinds = 1'100'000;
+                            kFirstOnServer = 1'000'000, kFirstWithKinds = 1'100'000,
+                            kFirstWithOptions = 1'200'000;
   Series(const Application& application, uint32_t seed, bool tells)
       : application_(application),
         seed_(seed),
@@ -132,7 +133,8 @@ class Series {
     // Another value of a parameter takes another reading.
     const bool isSelected = (!kept_->selection && design_.selection < kSelectionsWithoutParameter) ||
                             (design_.selection == kept_->selection && design_.least == kept_->least);
-    return !(kept_->hidesDetails && kept_->serverGroups) && isSelected && design_.rooms == kept_->rooms &&
+    return !(kept_->hidesDetails && kept_->serverGroups) && isSelected &&
+           design_.convertsMemos == kept_->convertsMemos && design_.rooms == kept_->rooms &&
            design_.linksRoom == kept_->linksRoom && (usesBox(*kept_) || !usesBox(design_)) &&
            (usesKind(*kept_) || !usesKind(design_)) && (kept_->tree || !design_.tree);
   }
@@ -214,6 +216,10 @@ class Series {
   }
   void changeAny() {
     StockDesign now = design_;
+    if (seed_ >= kFirstWithOptions && chance_.oneIn(3)) {
+      now.convertsMemos = !now.convertsMemos;
+      return change(now);
+    }
     if (seed_ >= kFirstWithKinds && chance_.oneIn(3)) {
       now.countsCase = !now.countsCase;
       return change(now);
@@ -357,6 +363,7 @@ class Series {
     if (kept_ && kept_->linksRoom != design_.linksRoom)
       kept_.reset();  // Records for other links stay behind.
     if (kept_ && kept_->showsHighest && !design_.showsHighest) kept_.reset();  // The file lacks that total.
+    if (kept_) kept_->convertsMemos = design_.convertsMemos;  // The file does not tell how they were read.
     tell("open");
     window_.reset();
     shown_.report = {};

@@ -77,7 +77,8 @@ std::string StockDesign::text() const {
                                    {crossTab, "cross-tab"},
                                    {tree, "tree"},
                                    {largestOnly, "largest only"},
-                                   {countsCase, "letter case"}})
+                                   {countsCase, "letter case"},
+                                   {convertsMemos, "other memos"}})
     if (isSo) all += std::string(", ") + what;
   return all;
 }
@@ -188,6 +189,7 @@ void StockReport::Change(const StockDesign& before, const StockDesign& now) cons
   if (now.hidesDetails != before.hidesDetails) report.Areas()["D"].setHideForDrillDown(now.hidesDetails);
   if (now.serverGroups != before.serverGroups) report.setPerformGroupingOnServer(now.serverGroups);
   if (now.countsCase != before.countsCase) report.setCaseInsensitiveSQLData(!now.countsCase);
+  if (now.convertsMemos != before.convertsMemos) report.setTranslateDosMemos(!report.TranslateDosMemos());
   changeGroups(before, now);
   const auto shelf = std::ranges::find(now.groups, "shelf") - now.groups.begin() + 1;
   const client::Area header = report.Areas()["GH" + std::to_string(shelf)];

@@ -40,7 +40,8 @@ struct StockDesign {
   bool hasRoomOfShelf = false;                  // a second subreport, in the footer of each shelf
   bool linksRoom = false;                       // which shows that one only
   bool runs = false, alerts = false, crossTab = false, tree = false, largestOnly = false;
-  bool countsCase = false;  // Else "Red" and "red" are one kind.
+  bool countsCase = false;     // Else "Red" and "red" are one kind.
+  bool convertsMemos = false;  // which it lacks, but all is read anew
   auto operator<=>(const StockDesign&) const = default;
   std::string text() const;
 };
