@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "database/drivers/sql_text_api.h"
 #include "framework/base/text.h"
 #include "platform/system/names.h"
 #include "plugins/database/common/cells/failure.h"
@@ -180,23 +181,17 @@ class ShapeReader {
     return names;
   }
 
-  // What stands in braces. Those within it, and those in quotes, belong to the query.
+  // What stands in braces. Those within it belong to the query.
   std::string takeQuery() {
+    const std::vector<SQLTextRole> roles = SQLRolesOf(rest_);
     int depth = 0;
-    char quote = 0;
     for (size_t i = 0; i < rest_.size(); ++i) {
-      const char c = rest_[i];
-      if (quote) {
-        if (c == quote) quote = 0;
-      } else if (c == '\'' || c == '"') {
-        quote = c;
-      } else if (c == '{') {
-        ++depth;
-      } else if (c == '}' && --depth == 0) {
-        const std::string query(rest_.substr(1, i - 1));
-        skip(i + 1);
-        return query;
-      }
+      if (roles[i] != SQLTextRole::Code) continue;
+      if (rest_[i] == '{') ++depth;
+      if (rest_[i] != '}' || --depth) continue;
+      const std::string query(rest_.substr(1, i - 1));
+      skip(i + 1);
+      return query;
     }
     fail();
   }

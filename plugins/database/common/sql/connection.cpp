@@ -1,5 +1,6 @@
 #include "plugins/database/common/sql/connection.h"
 
+#include "database/drivers/sql_text_api.h"
 #include "platform/base/text.h"
 #include "plugins/database/common/cells/failure.h"
 
@@ -77,7 +78,16 @@ std::string sourceOf(const Table& table, std::span<const std::string> arguments)
 }
 
 std::string withoutEndMark(std::string_view query) {
-  return std::string(query.substr(0, query.find_last_not_of(" \t\r\n;") + 1));
+  constexpr std::string_view kBlanksAndMark = " \t\r\n;";
+  const std::vector<SQLTextRole> roles = SQLRolesOf(query);
+  size_t end = query.size();
+  for (size_t i = end; i-- > 0;) {
+    if (roles[i] == SQLTextRole::Comment) continue;
+    if (kBlanksAndMark.find(query[i]) == kBlanksAndMark.npos) break;
+    if (query[i] == ';') end = i;
+  }
+  query = query.substr(0, end);
+  return std::string(query.substr(0, query.find_last_not_of(kBlanksAndMark) + 1));
 }
 
 }  // namespace vr::sql

@@ -227,7 +227,7 @@ std::string quoteTable(const Table&);  // With its schema.
 // What stands for the table in a FROM clause, before its alias. A procedure is called with these expressions,
 // and with nulls for the rest of its parameters.
 std::string sourceOf(const Table&, std::span<const std::string> arguments = {});
-// A query without the semicolon that may end it, so that it can stand in brackets.
+// A query without the semicolon that may end it and what follows that, so that it can stand in brackets.
 std::string withoutEndMark(std::string_view query);
 
 }  // namespace vr::sql

@@ -51,6 +51,7 @@ TEST_CASE("A command is one table, in the order of its tree") {
     std::string text, result;
   } cases[] = {
       {"SELECT name FROM customers ORDER BY 1; ", "name | Ana | Bo | Cleo "},
+      {"SELECT name FROM customers ORDER BY 1; -- all;\n/* of them; */ ; ", "name | Ana | Bo | Cleo "},
       {"SELECT c.id, o.id, o.total AS \"ID\" FROM customers c JOIN orders o ON o.customer = c.id -- both\n"
        "ORDER BY 2",
        "id id_2 ID_3 | 3 7 70 | 1 8 80 | 1 9 90 "},
@@ -62,7 +63,7 @@ TEST_CASE("A command is one table, in the order of its tree") {
            " AS l RELATE 'id' TO 'orderid') AS \"the lines\") AS o RELATE id TO customer) AS o",
        "id name o-id o-customer o-the lines-orderid o-the lines-item "
        "| 3 Cleo 7 3 7 milk | 2 Bo - - - - | 1 Ana 9 1 9 tea | 1 Ana 9 1 9 bread | 1 Ana 8 1 - - "},
-      {"SHAPE {SELECT name, country FROM customers} AS c COMPUTE c BY country",
+      {"SHAPE {SELECT name, country FROM customers -- Ana's }\n; /* } */} AS c COMPUTE c BY country",
        "country c-name c-country | ES Ana ES | ES Cleo ES | SE Bo SE "},
       {"SHAPE (SHAPE {SELECT id, country FROM customers} AS c APPEND ({SELECT customer, total FROM orders} "
        "AS o "

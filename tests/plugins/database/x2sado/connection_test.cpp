@@ -35,7 +35,7 @@ TEST_CASE("A connection text leads to the database, and the command's rows come 
     REQUIRE(database.FindField("ado", "name", name) == 0);
     std::string names;
     CHECK(database.BrowseValues(name, 10, [&](const ValueBytes& value) {
-      names += std::string(valueText(value.data())) + ' ';
+      if (!value.IsNull()) names += std::string(valueText(value.data())) + ' ';  // Null comes while it waits.
       return true;
     }) == 0);
     CHECK(names == one.names);
