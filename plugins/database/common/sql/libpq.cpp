@@ -37,6 +37,7 @@ VR_LIBPQ(PGVerbosity, PQsetErrorVerbosity, (PGconn * c, PGVerbosity v), c, v)
 VR_LIBPQ(PQnoticeProcessor, PQsetNoticeProcessor, (PGconn * c, PQnoticeProcessor p, void* argument), c, p,
          argument)
 VR_LIBPQ(int, PQsocket, (const PGconn* c), c)
+VR_LIBPQ(int, PQserverVersion, (const PGconn* c), c)
 VR_LIBPQ(int, PQbackendPID, (const PGconn* c), c)
 VR_LIBPQ(void, PQfinish, (PGconn * c), c)
 VR_LIBPQ(PGcancel*, PQgetCancel, (PGconn * c), c)

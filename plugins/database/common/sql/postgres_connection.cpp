@@ -149,6 +149,11 @@ class PostgresConnection final : public Connection {
     executeOnPostgres(handle(), "SET cursor_tuple_fraction = 1");
     // Else a read of a large table begins where another one is, or was when it stopped.
     executeOnPostgres(handle(), "SET synchronize_seqscans = off");
+    // The dialect takes a binary number by its text. A database may ask for one that is cut to 15 digits;
+    // servers before version 12 have no exact and short one.
+    constexpr int kVersionWithShortestTexts = 120'000;
+    if (PQserverVersion(handle()) >= kVersionWithShortestTexts)
+      executeOnPostgres(handle(), "SET extra_float_digits = 1");
     cancel_ = std::make_shared<CancelRequest>(handle());
     socket_ = fcntl(PQsocket(handle()), F_DUPFD_CLOEXEC, 0);
   }

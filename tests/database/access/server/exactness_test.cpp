@@ -90,12 +90,17 @@ TEST_CASE("Computed numbers that a report holds alike are one group, sorted by w
   }
 }
 
-// Formulas and links tell 0.009 from the number next to it.
+// Formulas and links tell 0.009 from the number next to it. A database may say that its texts have 15 digits.
 TEST_CASE("Distinct numbers are those that the column holds") {
   for (const BackEnd backEnd : kBackEnds) {
     const SampleDatabase database(backEnd,
                                   "CREATE TABLE t(rate double precision);"
-                                  "INSERT INTO t VALUES (0.009), (0.037), (73.966), (2.1449), (-0.009)");
+                                  "INSERT INTO t VALUES (0.009), (0.037), (73.966), (2.1449), (-0.009), "
+                                  "(0.6666666666666666)");
+    if (!database.isSqlite())
+      database.execute(
+          "DO $$BEGIN EXECUTE format('ALTER DATABASE %I SET extra_float_digits = 0', current_database()); "
+          "END$$");
     Report report;
     report.add(database, "t");
     const auto rate = fields("t.rate");
