@@ -92,6 +92,7 @@ class EnterParameterValuesDialog : public TDialog {
     else
       showValues();
     showList();
+    proposed_ = textsOfFields();
     UpdateControls();
     (parameter().TakesDiscreteValues() ? discrete_ : start_).SetFocus();
   }
@@ -337,7 +338,14 @@ class EnterParameterValuesDialog : public TDialog {
         kBounds, [this](const Bound& bound) { return isChecked(bound.isOpen) || !inputOf(bound).IsEmpty(); });
   }
 
-  // A question may be left without an answer for the time being. In the end a list gets what the fields hold.
+  std::string textsOfFields() const {
+    std::string texts;
+    for (const uint16_t field : {kDiscrete, kStart, kEnd}) texts += GetDlgItem(field)->GetWindowText() + '\n';
+    return texts;
+  }
+
+  // A question may be left without an answer for the time being. An empty list gets what the fields hold: what
+  // the user has entered there at once, and in the end also what was proposed.
   enum class Moment { Leaving, Closing };
   bool storeParameter(Moment moment) {
     DSPromptingVarValue& value = parameter().value();
@@ -346,8 +354,8 @@ class EnterParameterValuesDialog : public TDialog {
       return true;
     }
     const bool isGroup = parameter().IsGroup();
-    const bool needsFields =
-        !parameter().TakesList() || (moment == Moment::Closing && entered_.empty() && !isGroup);
+    const bool isEntered = moment == Moment::Closing || textsOfFields() != proposed_;
+    const bool needsFields = !parameter().TakesList() || (isEntered && entered_.empty() && !isGroup);
     if (needsFields && moment == Moment::Leaving && lacksAnswer())
       entered_.clear();
     else if (needsFields && !takeFields())
@@ -394,6 +402,7 @@ class EnterParameterValuesDialog : public TDialog {
   size_t shown_ = 0;
   std::vector<EnteredValue> entered_;     // of the shown parameter, the rows of the list if there is one
   std::vector<std::string> memberTexts_;  // of the shown group
+  std::string proposed_;                  // the fields' texts before the user has entered any
   OfferedValueInput discrete_{*this, {.field = kDiscrete, .date = kDiscreteDate, .time = kDiscreteTime}};
   OfferedValueInput start_{*this, {.field = kStart, .date = kStartDate, .time = kStartTime}};
   OfferedValueInput end_{*this, {.field = kEnd, .date = kEndDate, .time = kEndTime}};

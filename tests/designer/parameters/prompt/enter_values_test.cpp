@@ -170,6 +170,31 @@ TEST_CASE("Whoever types several values one after the other gets each of them as
   CHECK(prompt.answers() == "FR, Peru, Chile | [1.00;2.00], [3.00;4.00]");
 }
 
+TEST_CASE("Who enters one of several values without Add has it also after a look at the next question") {
+  using enum enterValuesDialog::Id;
+  Prompt prompt;
+  prompt.add("Countries", FieldType::String, severalValues());
+  prompt.add("Cities", FieldType::String, severalValues({.defaults = {offered("Bonn"), offered("Rome")}}));
+  prompt.add("Years", FieldType::Number, severalValues(ranges()));
+  prompt.add("Colours", FieldType::String, severalValues({.defaults = {offered("red"), offered("blue")}}));
+  prompt.add("Name", FieldType::String);
+  CHECK(prompt.ask(DialogScript(kTemplate)
+                       .setText(kDiscrete, "Peru")
+                       .select(kParameters, "Cities")
+                       .select(kDiscrete, "Rome")
+                       .select(kParameters, "Years")
+                       .setText(kStart, "1")
+                       .setText(kEnd, "2")
+                       .select(kParameters, "Colours")
+                       .select(kParameters, "Countries")
+                       .expect(lists(kList, {"Peru"}))
+                       .select(kParameters, "Colours")
+                       .expect(lists(kList, {}))  // What is only proposed is no answer yet.
+                       .select(kParameters, "Name")
+                       .press(IDOK)));
+  CHECK(prompt.answers() == "Peru | Rome | [1.00;2.00] | red | ");
+}
+
 TEST_CASE("Values may be offered by their descriptions alone, and be all that can be entered") {
   using enum enterValuesDialog::Id;
   Prompt prompt;
