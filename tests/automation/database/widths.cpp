@@ -1,6 +1,13 @@
+#include "client/Application.h"
+#include "client/Database.h"
+#include "client/DatabaseTable.h"
+#include "client/DatabaseTables.h"
+#include "client/Section.h"
+#include "client/Sections.h"
 #include "client_shop.h"
 #include "framework/draw/logical_font.h"
 #include "report/commands/formats/new_field_object.h"
+#include "support/handles.h"
 
 using namespace vr;
 
@@ -36,4 +43,28 @@ TEST_CASE("A new object has room for the characters that its column declares") {
     // SQLite stores longer texts than a column declares.
     CHECK(widthOf("t.loose") == widthOf(database.isSqlite() ? "t.note" : "t.code"));
   }
+}
+
+// The first is short enough for a string. The others are so only as the server counts their bytes.
+TEST_CASE("Texts of any length are read from a database that is not in UTF-8") {
+  const PostgresDatabase server;
+  for (const char* encoding : {"LATIN1", "WIN1252"})
+    for (const int letters : {100, 130, 250, 300}) {
+      CAPTURE(encoding);
+      CAPTURE(letters);
+      const std::string name = encoding + std::to_string(letters);
+      server.execute("CREATE DATABASE \"" + name + "\" ENCODING '" + encoding +
+                     "' TEMPLATE template0 LC_COLLATE 'C' LC_CTYPE 'C'");
+      outputOf(
+          {"psql", server.connectionText() + " dbname=" + name, "--command",
+           "CREATE TABLE t(k text); INSERT INTO t VALUES (repeat('é', " + std::to_string(letters) + "))"});
+      const client::Report report = client::Application::create().NewReport();
+      report.setMorePrintEngineErrorMessages(false);
+      report.Database().Tables().Add("t", {},
+                                     Variant("Driver=PostgreSQL;Server=" + std::string(kPostgresHost) +
+                                             ";Port=" + std::to_string(postgresPort()) + ";Database=" + name),
+                                     {}, "XQSODBC.DLL", "", {}, {}, kPostgresUser, kPostgresPassword);
+      report.Sections()["D"].AddFieldObject("{t.k}", 0, 0);
+      CHECK(failureOf([&] { report.ReadRecords(); }) == "");
+    }
 }

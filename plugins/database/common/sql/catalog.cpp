@@ -146,10 +146,6 @@ bool mayGetLonger(const Column& column, const Sample& sample) {
   return holdsTexts && !isLongAtOnce(column, sample);
 }
 
-std::string lengthOf(const std::string& value) {
-  return "octet_length(" + value + ')';
-}
-
 // How long the look at a table's values may take: 10 seconds, but only 2 until the first thousand rows have
 // come. A view can work long on each of its rows, and then few must do.
 class SampleTime {
@@ -183,7 +179,7 @@ std::vector<Sample> sampleColumns(Connection& connection, const std::string& sou
     }
     selected.push_back(i);
     names.push_back(readableValue(columns[i], quoteName(columns[i].name)));
-    values.push_back(columns[i].kind == ColumnKind::Text ? lengthOf(names.back()) : names.back());
+    values.push_back(columns[i].kind == ColumnKind::Text ? connection.bytesOf(names.back()) : names.back());
   }
   if (selected.empty()) return samples;
 
@@ -207,7 +203,7 @@ std::vector<Sample> sampleColumns(Connection& connection, const std::string& sou
     Sample& sample = samples[selected[i]];
     if (!mayGetLonger(columns[selected[i]], sample)) continue;
     const std::string alias = 'c' + std::to_string(i);
-    lengths.push_back(lengthOf(names[i]) + " AS " + alias);
+    lengths.push_back(connection.bytesOf(names[i]) + " AS " + alias);
     longest.push_back("max(" + alias + ')');
     measured.push_back(&sample);
   }

@@ -32,6 +32,7 @@ VR_LIBPQ(PostgresPollingStatusType, PQconnectPoll, (PGconn * c), c)
 VR_LIBPQ(int, PQconnectionNeedsPassword, (const PGconn* c), c)
 VR_LIBPQ(ConnStatusType, PQstatus, (const PGconn* c), c)
 VR_LIBPQ(PGTransactionStatusType, PQtransactionStatus, (const PGconn* c), c)
+VR_LIBPQ(const char*, PQparameterStatus, (const PGconn* c, const char* name), c, name)
 VR_LIBPQ(char*, PQerrorMessage, (const PGconn* c), c)
 VR_LIBPQ(PGVerbosity, PQsetErrorVerbosity, (PGconn * c, PGVerbosity v), c, v)
 VR_LIBPQ(PQnoticeProcessor, PQsetNoticeProcessor, (PGconn * c, PQnoticeProcessor p, void* argument), c, p,

@@ -101,6 +101,9 @@ constexpr char kPostgresForeignKeys[] = R"(
   WHERE contype = 'f' AND ($1 = '' OR conrelid = to_regclass($1)) AND ($2 = '' OR confrelid = to_regclass($2))
   ORDER BY conname, k.oid, position)";
 
+// The encodings of databases whose texts the server sends as they are.
+constexpr std::string_view kReadAsStored[] = {"UTF8", "SQL_ASCII"};
+
 // Asks the server to end a statement. Else it would work on for a program that is gone.
 class CancelRequest {
  public:
@@ -268,6 +271,12 @@ class PostgresConnection final : public Connection {
         PQescapeLiteral(handle(), std::string(text).c_str(), text.size()), PQfreemem);
     if (!quoted || text.find('\0') != text.npos) throw Failure(DriverCode::Failed, textId::sqlBadText);
     return quoted.get();
+  }
+
+  std::string bytesOf(const std::string& text) const override {
+    const char* const encoding = PQparameterStatus(handle(), "server_encoding");
+    const bool isConverted = encoding && std::ranges::count(kReadAsStored, std::string_view(encoding)) == 0;
+    return Connection::bytesOf(isConverted ? "convert_to(" + text + ", 'UTF8')" : text);
   }
 
   std::string_view keyCondition(ColumnKind kind) const override {
