@@ -4,10 +4,13 @@
 #include "client/DatabaseTables.h"
 #include "client/Section.h"
 #include "client/Sections.h"
+#include "client/TableLink.h"
+#include "client/TableLinks.h"
 #include "client_shop.h"
 #include "framework/draw/logical_font.h"
 #include "report/commands/formats/new_field_object.h"
 #include "support/handles.h"
+#include "support/hosted_report.h"
 
 using namespace vr;
 
@@ -45,6 +48,17 @@ TEST_CASE("A new object has room for the characters that its column declares") {
   }
 }
 
+// A database that is not in UTF-8, with a table "t" of texts.
+static Variant otherEncoding(const PostgresDatabase& server, const std::string& name, const char* encoding,
+                             const std::string& text) {
+  server.execute("CREATE DATABASE \"" + name + "\" ENCODING '" + encoding +
+                 "' TEMPLATE template0 LC_COLLATE 'C' LC_CTYPE 'C'");
+  outputOf({"psql", server.connectionText() + " dbname=" + name, "--command",
+            "CREATE TABLE t(k text); INSERT INTO t VALUES (" + text + ")"});
+  return Variant("Driver=PostgreSQL;Server=" + std::string(kPostgresHost) +
+                 ";Port=" + std::to_string(postgresPort()) + ";Database=" + name);
+}
+
 // The first is short enough for a string. The others are so only as the server counts their bytes.
 TEST_CASE("Texts of any length are read from a database that is not in UTF-8") {
   const PostgresDatabase server;
@@ -52,19 +66,33 @@ TEST_CASE("Texts of any length are read from a database that is not in UTF-8") {
     for (const int letters : {100, 130, 250, 300}) {
       CAPTURE(encoding);
       CAPTURE(letters);
-      const std::string name = encoding + std::to_string(letters);
-      server.execute("CREATE DATABASE \"" + name + "\" ENCODING '" + encoding +
-                     "' TEMPLATE template0 LC_COLLATE 'C' LC_CTYPE 'C'");
-      outputOf(
-          {"psql", server.connectionText() + " dbname=" + name, "--command",
-           "CREATE TABLE t(k text); INSERT INTO t VALUES (repeat('é', " + std::to_string(letters) + "))"});
+      const std::string count = std::to_string(letters);
+      const Variant place = otherEncoding(server, encoding + count, encoding, "repeat('é', " + count + ")");
       const client::Report report = client::Application::create().NewReport();
       report.setMorePrintEngineErrorMessages(false);
-      report.Database().Tables().Add("t", {},
-                                     Variant("Driver=PostgreSQL;Server=" + std::string(kPostgresHost) +
-                                             ";Port=" + std::to_string(postgresPort()) + ";Database=" + name),
-                                     {}, "XQSODBC.DLL", "", {}, {}, kPostgresUser, kPostgresPassword);
+      report.Database().Tables().Add("t", {}, place, {}, "XQSODBC.DLL", "", {}, {}, kPostgresUser,
+                                     kPostgresPassword);
       report.Sections()["D"].AddFieldObject("{t.k}", 0, 0);
       CHECK(failureOf([&] { report.ReadRecords(); }) == "");
     }
+}
+
+TEST_CASE("A text that a database's encoding lacks links to none of its records") {
+  const SampleDatabase asked(BackEnd::Sqlite,
+                             "CREATE TABLE a(k varchar(9)); INSERT INTO a VALUES ('日本'), ('é'), ('x')");
+  const PostgresDatabase server;
+  for (const char* encoding : {"LATIN1", "WIN1252", "ISO_8859_5"}) {
+    CAPTURE(encoding);
+    const Variant place = otherEncoding(server, std::string("linked_") + encoding, encoding, "'x'");
+    const client::Report report = client::Application::create().NewReport();
+    report.setMorePrintEngineErrorMessages(false);
+    const client::DatabaseTables tables = report.Database().Tables();
+    tables.Add("a", {}, {}, {}, "XQSODBC.DLL", asked.server());
+    tables.Add("t", {}, place, {}, "XQSODBC.DLL", "", {}, {}, kPostgresUser, kPostgresPassword);
+    report.Database().Links().Add(tables[1], tables[2], "{a.k}", "{t.k}", vrJTLeftOuter, vrLTLookupParallel,
+                                  false, -1);
+    for (const char* field : {"{a.k}", "{t.k}"}) report.Sections()["D"].AddFieldObject(field, 0, 0);
+    REQUIRE(failureOf([&] { report.ReadRecords(); }) == "");
+    CHECK(rowsOf(documentOf(report.get()), {"a.k", "t.k"}) == TextRows{{"日本", ""}, {"é", ""}, {"x", "x"}});
+  }
 }

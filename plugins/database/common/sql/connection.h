@@ -202,6 +202,8 @@ class Connection {
   virtual std::string quoteValue(std::string_view text) = 0;
   // How many bytes a text has when it is read, which is in UTF-8.
   virtual std::string bytesOf(const std::string& text) const { return "octet_length(" + text + ')'; }
+  // Whether the database's encoding has all characters of the text. It refuses others.
+  virtual bool canHold(std::string_view /*text*/) { return true; }
   // The condition under which a value of this kind equals a key, in a form that an index serves. In it "@"
   // stands for the value and "#" for the number of the key's parameter. A date covers its whole day, a time
   // its whole second.

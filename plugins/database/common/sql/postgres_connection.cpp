@@ -1,6 +1,7 @@
 #include "plugins/database/common/sql/postgres_connection.h"
 
 #include <fcntl.h>
+#include <iconv.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -101,8 +102,36 @@ constexpr char kPostgresForeignKeys[] = R"(
   WHERE contype = 'f' AND ($1 = '' OR conrelid = to_regclass($1)) AND ($2 = '' OR confrelid = to_regclass($2))
   ORDER BY conname, k.oid, position)";
 
-// The encodings of databases whose texts the server sends as they are.
-constexpr std::string_view kReadAsStored[] = {"UTF8", "SQL_ASCII"};
+// The encoding of a database, by PostgreSQL's name for it.
+class Encoding {
+ public:
+  explicit Encoding(std::string name) : isConverted_(name != "UTF8" && name != "SQL_ASCII") {
+    if (!isConverted_) return;
+    if (name.starts_with("WIN")) name.replace(0, 3, "CP");
+    std::ranges::replace(name, '_', '-');
+    converter_ = iconv_open(name.c_str(), "UTF-8");
+  }
+  Encoding(const Encoding&) = delete;
+  ~Encoding() {
+    if (isKnown()) iconv_close(converter_);
+  }
+
+  bool isConverted() const { return isConverted_; }  // when the server sends a text
+  // Of an encoding that the system does not know, only the server can tell.
+  bool canHold(std::string_view text) {
+    if (!isKnown()) return true;
+    std::string from(text), to(4 * text.size() + 16, '\0');
+    char *next = from.data(), *end = to.data();
+    size_t left = from.size(), room = to.size();
+    iconv(converter_, nullptr, nullptr, nullptr, nullptr);
+    return iconv(converter_, &next, &left, &end, &room) != size_t(-1);
+  }
+
+ private:
+  bool isKnown() const { return converter_ != iconv_t(-1); }
+  bool isConverted_;
+  iconv_t converter_ = iconv_t(-1);
+};
 
 // Asks the server to end a statement. Else it would work on for a program that is gone.
 class CancelRequest {
@@ -147,7 +176,7 @@ class CancelRequest {
 class PostgresConnection final : public Connection {
  public:
   explicit PostgresConnection(const DataSource& source)
-      : connection_(logOnToPostgres(source)), own_(handle(), source) {
+      : connection_(logOnToPostgres(source)), own_(handle(), source), encoding_(encodingOf(handle())) {
     // Reports read all rows, so the plan need not hurry with the first ones.
     executeOnPostgres(handle(), "SET cursor_tuple_fraction = 1");
     // Else a read of a large table begins where another one is, or was when it stopped.
@@ -274,10 +303,9 @@ class PostgresConnection final : public Connection {
   }
 
   std::string bytesOf(const std::string& text) const override {
-    const char* const encoding = PQparameterStatus(handle(), "server_encoding");
-    const bool isConverted = encoding && std::ranges::count(kReadAsStored, std::string_view(encoding)) == 0;
-    return Connection::bytesOf(isConverted ? "convert_to(" + text + ", 'UTF8')" : text);
+    return Connection::bytesOf(encoding_.isConverted() ? "convert_to(" + text + ", 'UTF8')" : text);
   }
+  bool canHold(std::string_view text) override { return encoding_.canHold(text); }
 
   std::string_view keyCondition(ColumnKind kind) const override {
     switch (kind) {
@@ -315,6 +343,10 @@ class PostgresConnection final : public Connection {
   }
 
   PGconn* handle() const { return connection_.get(); }
+  static std::string encodingOf(PGconn* connection) {
+    const char* const name = PQparameterStatus(connection, "server_encoding");
+    return name ? name : "UTF8";
+  }
 
   const std::string& collationOf(LetterPairs pairs) {
     std::optional<std::string>& collation = unicodeCollations_[pairs];
@@ -332,6 +364,7 @@ class PostgresConnection final : public Connection {
 
   PostgresHandle connection_;
   OwnConnection own_;
+  Encoding encoding_;
   std::shared_ptr<CancelRequest> cancel_;
   int socket_ = -1;  // A duplicate. libpq may close its own at any time, and another file gets the number.
   std::atomic<bool> wasInterrupted_ = false;

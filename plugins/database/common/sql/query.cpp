@@ -275,6 +275,7 @@ bool Query::lookUp(const std::byte* key, std::span<const DriverFlag> nulls) {
       const auto parameter = keyAs(part.comparedAs, given, part.room);
       // No row can have such a key, and `next` finds none.
       if (!parameter) return;
+      if (parameter->kind == CellKind::Text && !(*transaction_)->canHold(parameter->bytes)) return;
       parameters_[parameters_.size() - keyParts_.size() + i] = *parameter;
       key += part.length;
     }
