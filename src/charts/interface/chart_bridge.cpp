@@ -122,7 +122,9 @@ EngineUse::~EngineUse() {
 bool LoadChartEngine() {
   const QMConditionalLock lock(chartCallLock());
   if (const auto& library = engineLibrary()) return library->IsLoaded();
-  return load(kEngine, engineLibrary());
+  const bool isLoaded = load(kEngine, engineLibrary());
+  if (!isLoaded) engineLibrary() = nullptr;  // It may be there for the next report.
+  return isLoaded;
 }
 
 void UnloadChartEngine() {

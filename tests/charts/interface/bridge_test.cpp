@@ -4,6 +4,7 @@
 #include "platform/window/script.h"
 #include "support/charted_report.h"
 #include "support/folder.h"
+#include "support/library_folders.h"
 #include "support/test_pch.h"
 
 using namespace vr;
@@ -39,6 +40,15 @@ TEST_CASE("the engine stays while somebody keeps graphs") {
   }
   chartBridge::UnloadChartEngine();
   CHECK(chartBridge::AllocGraphPtr() == nullptr);
+  CHECK(chartBridge::LoadChartEngine());
+}
+
+TEST_CASE("an engine that could not be loaded is there for the next report") {
+  chartBridge::UnloadChartEngine();
+  {
+    const WithoutOwnLibraries away;
+    CHECK_FALSE(chartBridge::LoadChartEngine());
+  }
   CHECK(chartBridge::LoadChartEngine());
 }
 

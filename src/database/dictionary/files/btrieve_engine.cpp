@@ -145,7 +145,8 @@ class BtrieveTableEngine final : public DictTableEngine {
 
   const DictTableLayout& layout_;
   const uint16_t rowSize_;
-  BtrieveLibrary& library_ = BtrieveLibrary::Get();
+  const std::shared_ptr<BtrieveLibrary> heldLibrary_ = BtrieveLibrary::Get();
+  BtrieveLibrary& library_ = *heldLibrary_;
   std::array<char, BtrieveLibrary::kPositionBlockSize> positionBlock_{};
   std::array<char, kMostKeyBytes + 1> key_{};  // The library may fill it up to its greatest length.
   bool isOpen_ = false;

@@ -37,7 +37,8 @@ class DictTableEngine {
 
 class XbaseAccessLibrary;
 std::unique_ptr<DictTableEngine> MakeXbaseTableEngine(const DictTableLayout&);
-std::unique_ptr<DictTableEngine> MakeXbaseTableEngine(const DictTableLayout&, XbaseAccessLibrary&);
+std::unique_ptr<DictTableEngine> MakeXbaseTableEngine(const DictTableLayout&,
+                                                      std::shared_ptr<XbaseAccessLibrary>);
 std::unique_ptr<DictTableEngine> MakeBtrieveTableEngine(const DictTableLayout&);
 
 // What differs between the two kinds of dictionaries.

@@ -1,6 +1,7 @@
 #include "database/dictionary/files/table_libraries.h"
 
 #include "database/access/stored_text.h"
+#include "framework/app/lock.h"
 #include "framework/app/message.h"
 #include "framework/app/system.h"
 #include "framework/base/error.h"
@@ -27,13 +28,22 @@ std::string btrieveText(const QMLibrary& library, int16_t status) {
   return text.empty() ? resourceText(kBtrieveStatusTexts + kUnknownBtrieveStatus) : text;
 }
 
+// A library that could not be loaded may be there now, as when the process could open no more files.
+template <class TableLibrary>
+std::shared_ptr<TableLibrary> libraryOfProcess() {
+  static QMCriticalSection section;
+  static std::shared_ptr<TableLibrary> library;
+  const std::lock_guard lock(section);
+  if (!library || library->IsUnusable()) library = std::make_shared<TableLibrary>();
+  return library;
+}
+
 }  // namespace
 
 // ---- current dictionaries
 
-XbaseAccessLibrary& XbaseAccessLibrary::Get() {
-  static XbaseAccessLibrary library;
-  return library;
+std::shared_ptr<XbaseAccessLibrary> XbaseAccessLibrary::Get() {
+  return libraryOfProcess<XbaseAccessLibrary>();
 }
 
 XbaseAccessLibrary::XbaseAccessLibrary(std::string fileName) : QMDLLModule(std::move(fileName)) {}
@@ -77,9 +87,8 @@ ErrorCode XbaseAccessLibrary::UnbindEntries() {
 
 // ---- older dictionaries
 
-BtrieveLibrary& BtrieveLibrary::Get() {
-  static BtrieveLibrary library;
-  return library;
+std::shared_ptr<BtrieveLibrary> BtrieveLibrary::Get() {
+  return libraryOfProcess<BtrieveLibrary>();
 }
 
 BtrieveLibrary::BtrieveLibrary() : QMDLLModule("WBTRV32.DLL") {}
@@ -107,8 +116,8 @@ ErrorCode BtrieveLibrary::UnbindEntries() {
 }
 
 void UnloadLibraries() {
-  static_cast<void>(XbaseAccessLibrary::Get().Unload());
-  static_cast<void>(BtrieveLibrary::Get().Unload());
+  static_cast<void>(XbaseAccessLibrary::Get()->Unload());
+  static_cast<void>(BtrieveLibrary::Get()->Unload());
 }
 
 }  // namespace vr

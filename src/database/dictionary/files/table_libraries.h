@@ -11,7 +11,7 @@ class XbaseAccessLibrary final : public QMDLLModule {
   // What an entry answers when the library, or the entry itself, is missing.
   static constexpr int32_t kNotLoaded = 4094, kNoEntry = 4093;
 
-  static XbaseAccessLibrary& Get();  // The process has one.
+  static std::shared_ptr<XbaseAccessLibrary> Get();  // The process has one.
 
   explicit XbaseAccessLibrary(std::string fileName = "X2IXBSE.DLL");
   ~XbaseAccessLibrary() override;
@@ -55,7 +55,7 @@ class BtrieveLibrary final : public QMDLLModule {
   static constexpr int16_t kNotLoaded = 4095, kNoEntry = 4094;
   static constexpr size_t kPositionBlockSize = 128;
 
-  static BtrieveLibrary& Get();  // The process has one.
+  static std::shared_ptr<BtrieveLibrary> Get();  // The process has one.
 
   BtrieveLibrary();
   ~BtrieveLibrary() override;

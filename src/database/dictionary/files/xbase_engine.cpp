@@ -37,8 +37,8 @@ std::string memoPathOf(const std::string& path) {
 
 class XbaseTableEngine final : public DictTableEngine {
  public:
-  XbaseTableEngine(const DictTableLayout& layout, XbaseAccessLibrary& library)
-      : layout_(layout), library_(library) {
+  XbaseTableEngine(const DictTableLayout& layout, std::shared_ptr<XbaseAccessLibrary> library)
+      : layout_(layout), heldLibrary_(std::move(library)) {
     for (uint16_t i = 0; i < layout.fields.size(); ++i) {
       const DictFieldLayout& field = layout.fields[i];
       fields_.push_back({field.name, uint16_t(field.kind), i, layout.offsetOf(i), field.width,
@@ -61,7 +61,8 @@ class XbaseTableEngine final : public DictTableEngine {
   ErrorCode putField(const DictRecordField&, std::string_view value);
 
   const DictTableLayout& layout_;
-  XbaseAccessLibrary& library_;
+  const std::shared_ptr<XbaseAccessLibrary> heldLibrary_;
+  XbaseAccessLibrary& library_ = *heldLibrary_;
   std::vector<DictRecordField> fields_;
   XbaseHandle data_ = kClosedXbaseHandle, index_ = kClosedXbaseHandle, memo_ = kClosedXbaseHandle;
   std::vector<XbaseHandle> tags_;
@@ -179,8 +180,8 @@ std::unique_ptr<DictTableEngine> MakeXbaseTableEngine(const DictTableLayout& lay
 }
 
 std::unique_ptr<DictTableEngine> MakeXbaseTableEngine(const DictTableLayout& layout,
-                                                      XbaseAccessLibrary& library) {
-  return std::make_unique<XbaseTableEngine>(layout, library);
+                                                      std::shared_ptr<XbaseAccessLibrary> library) {
+  return std::make_unique<XbaseTableEngine>(layout, std::move(library));
 }
 
 }  // namespace vr

@@ -124,7 +124,7 @@ TEST_CASE_FIXTURE(TableLibraries, "Rows keep their texts and memos") {
 }
 
 TEST_CASE_FIXTURE(TableLibraries, "A new xBase table has the tags of its layout") {
-  XbaseAccessLibrary library("OTHERX.DLL");
+  const auto library = std::make_shared<XbaseAccessLibrary>("OTHERX.DLL");
   REQUIRE(!MakeXbaseTableEngine(layoutOf(DictFile::LinkFields), library)->Create(folder / "t.dbf"));
   CHECK(readFile(folder / "t.mdx") ==
         "DTblLkFNID 16 DTblLinkID FieldN\nDTblLinkID 8 DTblLinkID\nDPhyFldID 8 PFieldID\nDFormName 65 "
@@ -166,8 +166,21 @@ TEST_CASE_FIXTURE(TableLibraries, "Results of the table libraries are shown") {
                                  {130, "Btrieve error: Unknown error."},
                                  {int(BtrieveLibrary::kNotLoaded), "WBTRV32.DLL"}}) {
     expectBox(message);
-    BtrieveLibrary::Get().ReportStatus(int16_t(status));
+    BtrieveLibrary::Get()->ReportStatus(int16_t(status));
   }
+}
+
+TEST_CASE_FIXTURE(TableLibraries, "A table library that could not be loaded is there for the next table") {
+  const auto create = [&] {
+    return kXbaseTables.makeEngine(layoutOf(DictFile::Header))->Create(folder / "t.dbf");
+  };
+  UnloadLibraries();
+  {
+    const WithoutOwnLibraries away;
+    expectBox("X2IXBSE.DLL");
+    CHECK(create() == error::dictionaryIntegrityError);
+  }
+  CHECK(create() == 0);
 }
 
 TEST_CASE("A table library that is missing or lacks its beginning is not used") {
