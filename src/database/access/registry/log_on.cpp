@@ -137,6 +137,20 @@ std::shared_ptr<DBSession> findOpenSession(const DBClientLogOn& client) {
              : DBRegistry().FindSessionByLogOn(client.driverName, client.logOn);
 }
 
+// Asks the driver. A server that wants a password is there again, so who brings none goes on with the log-on
+// that was set aside while it was away.
+ErrorCode logOnAnewOrGoOn(DBClientLogOn& client, DBSessionHandle& handle) {
+  const ErrorCode refusal = DBLogOnAnew(client, handle);
+  if (refusal != error::incorrectPassword || holdsPassword(client)) return refusal;
+  const DBGlobalBuffer text = DBGlobalBuffer::OfText(client.connectText);
+  auto lost = DBRegistry().TakeUpLostSession(client.driverName, client.logOn, DBLogOnMatch::User, &text);
+  if (!lost && client.connectText.empty())
+    lost = DBRegistry().TakeUpLostSessionByLogOn(client.driverName, client.logOn);
+  if (!lost || !DBSessionToGoOnWith(lost->handle)) return refusal;
+  handle = lost->handle;
+  return 0;
+}
+
 bool leadsElsewhere(const DBSession& open, const DBClientLogOn& client) {
   const DBGlobalBuffer text = DBGlobalBuffer::OfText(client.connectText);
   return !DBConnectionServes({open.logOn, open.connectBuffer.get()}, {client.logOn, &text},
@@ -240,7 +254,7 @@ ErrorCode DBLogOnServerByName(DBClientLogOn& client, DBSessionHandle& handle) {
       return 0;
     }
   if (DBIsRecordSetDriver(client.driverName)) client.mayPrompt = false;
-  return DBLogOnAnew(client, handle);
+  return logOnAnewOrGoOn(client, handle);
 }
 
 ErrorCode DBLogOnForQuery(DBClientLogOn client, DBSessionHandle& handle) {
@@ -251,7 +265,7 @@ ErrorCode DBLogOnForQuery(DBClientLogOn client, DBSessionHandle& handle) {
     }
   }
   client.mayPrompt = false;
-  return DBLogOnAnew(client, handle);
+  return logOnAnewOrGoOn(client, handle);
 }
 
 ErrorCode DBLogOnServerWithPrivateInfo(std::string_view driverName, void* privateInfo,

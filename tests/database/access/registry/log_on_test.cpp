@@ -252,6 +252,26 @@ TEST_CASE_FIXTURE(LogOnTest,
   }
 }
 
+TEST_CASE_FIXTURE(LogOnTest, "Who names no password goes on with his log-on when its server is back") {
+  for (const std::string connectText : {"", "Server=elsewhere"}) {
+    CAPTURE(connectText);
+    DBClientLogOn client = {"xqstest", logOnOf("Shop", "Ann"), connectText, false};
+    DBSessionHandle first = kNoSession, again = kNoSession;
+    REQUIRE(DBLogOnServerByName(client, first) == 0);
+    client.logOn.password.clear();
+    for (const auto logOn : {&DBLogOnServerByName, +[](DBClientLogOn&query, DBSessionHandle&session) {
+                               return DBLogOnForQuery(query, session);
+                             }}) {
+      DBDropLostSession(first);
+      CHECK(clientLogOn(logOnOf("Shop", "Eve", "")) == error::incorrectPassword);
+      CHECK(clientLogOn(logOnOf("Shop", "Ann", "wrong")) == error::incorrectPassword);
+      CHECK(logOn(client, again) == 0);
+      CHECK(again == first);
+    }
+    CHECK(DBLogOffServerByName("xqstest", logOnOf("Shop", "Ann")) == 0);
+  }
+}
+
 TEST_CASE_FIXTURE(LogOnTest,
                   "Only who needs a password, and has none, is read on a host to which a log-on has led") {
   const auto textOf = [](const DBTableRecord& read) {
