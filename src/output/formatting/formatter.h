@@ -76,6 +76,7 @@ class PFReportFormatter : public ReportFormatter {
   void DiscardPagesFrom(uint32_t page);  // and the layouts of all sections
   void DropCachedPages();                // all pages, but no layouts: the run goes on
   void FlushPageCache();  // Drops nothing: the first page becomes the preview picture of its document.
+  bool HasLostData() const override { return !source_.get(); }
   bool HasBegun() const override { return !restart_ || nextRow; }
   void DiscardPages(bool alsoStates) override;
   bool FlushPagesUnlessDataAreReady() override;

@@ -416,9 +416,24 @@ void RDReportDocument::DiscardFormattedPages(PageDiscarding how) {
   if (how.alsoStates) GetMainReport().viewedDateTime_ = {};  // The next pages don't go on from these.
 }
 
+// Each group that somebody has opened leaves one. If no other has begun, one stays: the next pages have the
+// date of those before them (HasBegunFormatting).
+static void dropFormattersWithoutData(QMOwnerArray<ReportFormatter>& formatters) {
+  bool hasBegun = false;
+  for (auto& formatter : formatters) hasBegun |= !formatter->HasLostData() && formatter->HasBegun();
+  for (int32_t i = formatters.GetSize(); i-- > 0;) {
+    if (!formatters[i]->HasLostData()) continue;
+    if (hasBegun || !formatters[i]->HasBegun())
+      formatters.DeleteAt(i);
+    else
+      hasBegun = true;
+  }
+}
+
 // A run of a report is also one of its subreports. Until it ends, the reports around it can't be changed.
 void RDReportDocument::BeginPrintFormatting() {
   forEachReport(*this, [](RDReportDocument& report) {
+    if (!report.printFormatting_) dropFormattersWithoutData(report.formatters_);
     report.printFormatting_ = true;
     report.forEachArea(&RDArea::EnterFormatting);
   });

@@ -14,7 +14,8 @@ class RDReportDocument;
 class ReportFormatter : public QMObject {
  public:
   virtual bool IsFor(const DSDataSourceBase*, const DSReportParameters*) const = 0;  // Equal ones will do.
-  virtual bool HasBegun() const = 0;  // Whether there are pages, or rows have been handed out.
+  virtual bool HasLostData() const = 0;  // Its data source has gone, so nobody finds it any more.
+  virtual bool HasBegun() const = 0;     // Whether there are pages, or rows have been handed out.
   // Drops the formatted pages. `alsoStates` drops the noted states too, with which pages begin, but for that
   // of the first page.
   virtual void DiscardPages(bool alsoStates) = 0;

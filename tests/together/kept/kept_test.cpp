@@ -19,6 +19,7 @@
 #include "output/print/viewed.h"
 #include "platform/window/script.h"
 #include "report/document/report_document.h"
+#include "report/document/report_use.h"
 #include "stock_report.h"
 #include "support/exported_file.h"
 #include "support/handles.h"
@@ -926,4 +927,19 @@ extern "C" __attribute__((visibility("default"))) int clock_gettime(clockid_t cl
   const int status = int(syscall(SYS_clock_gettime, clock, time));
   if (!status && clock == CLOCK_REALTIME) time->tv_sec += LaterDay::days * time_t(24 * 60 * 60);
   return status;
+}
+
+TEST_CASE("The pages of groups that somebody has opened go with their records") {
+  const Application application = Application::create();
+  const StockDatabase stock;
+  const StockReport shown(application, stock.server());
+  RDReportDocument& document = documentOf(shown.report.get());
+  client::PageSource viewer(shown.report.get());
+  viewer.GetPage({}, 1);
+  for (uint32_t which = 0; which < 3; ++which) static_cast<void>(shown.pagesOfGroup(which));
+  { const HeldDesign nextRun(document); }
+  const std::vector<DSReportParameters*> sets = document.GetParameterSets();
+  CHECK_FALSE(sets.empty());
+  for (const DSReportParameters* set : sets)
+    CHECK(document.FindFormatter(/*of no data source=*/nullptr, set) == nullptr);
 }
