@@ -192,8 +192,8 @@ void FLFormatDigits(FLValueFormat& out, std::string_view magnitude, bool negativ
 ErrorCode FLValueFormat::FormatNumber(int64_t value, bool isSigned,
                                       const RDNumericFieldFormatInstance& format) {
   const FLDigitStyle style(format);
-  if (value == 0 && style.replacesZero) return writeZeroValue(*this, format, decimalsOf(style));
   AllowFieldClipping = format.allowFieldClipping;
+  if (value == 0 && style.replacesZero) return writeZeroValue(*this, format, decimalsOf(style));
   const double magnitude = rounded(std::fabs(double(value)) * kNumberScale, style.rounding) / kNumberScale;
   writeFixed(Text, uint64_t(magnitude), decimalsOf(style), style);
   return decorate(

@@ -118,6 +118,17 @@ TEST_CASE("whole numbers") {
   for (auto& c : cases) CHECK(shown(c.type, c.value, {.number = shared(c.format)}) == c.text);
 }
 
+TEST_CASE("a text for zero must fit, or is drawn as \"#\", in whole numbers as in others") {
+  const auto format = shared(NumberFormat{.allowFieldClipping = false, .zeroValueString = "none"});
+  for (const auto& [type, zero] :
+       {std::pair{FieldType::Int32s, ValueBytes::Of<int32_t>(0)}, {FieldType::Number, amount(0)}}) {
+    FLValueFormat v;
+    CHECK_FALSE(FLValue::FormatPlain(v, type, zero.data(), {.number = format}));
+    CHECK(v.Text == "none  ");
+    CHECK_FALSE(v.AllowFieldClipping);
+  }
+}
+
 TEST_CASE("signs and symbols go to their decorations") {
   constexpr auto kFixed = vrCSTFixedSymbol, kFloating = vrCSTFloatingSymbol;
   constexpr auto kLeadingIn = vrLeadingCurrencyInsideNegative, kLeadingOut = vrLeadingCurrencyOutsideNegative;
