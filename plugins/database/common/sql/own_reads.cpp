@@ -2,6 +2,7 @@
 
 #include <map>
 #include <mutex>
+#include <optional>
 
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/sql/postgres_log_on.h"
@@ -12,9 +13,16 @@ namespace {
 
 constexpr uint32_t kWaitsForOwnRead = 50329;  // a text in res/strings
 
+using Clock = std::chrono::steady_clock;
+
+struct Reached {
+  DataSource source;
+  std::optional<Clock::time_point> rowTaken;  // the last that was noted
+};
+
 struct OwnConnections {
   std::mutex mutex;
-  std::map<const PGconn*, DataSource> all;
+  std::map<const PGconn*, Reached> all;
 };
 
 // It is never destroyed, since connections may outlive whatever is.
@@ -27,12 +35,18 @@ OwnConnections& ownConnections() {
 
 OwnConnection::OwnConnection(const PGconn* connection, DataSource source) : connection_(connection) {
   const std::lock_guard lock(ownConnections().mutex);
-  ownConnections().all.insert_or_assign(connection, std::move(source));
+  ownConnections().all.insert_or_assign(connection, Reached{std::move(source), {}});
 }
 
 OwnConnection::~OwnConnection() {
   const std::lock_guard lock(ownConnections().mutex);
   ownConnections().all.erase(connection_);
+}
+
+void noteTakenRow(const PGconn* connection) {
+  const std::lock_guard lock(ownConnections().mutex);
+  if (const auto own = ownConnections().all.find(connection); own != ownConnections().all.end())
+    own->second.rowTaken = Clock::now();
 }
 
 void refuseToWaitForOwnRead(const PGconn* waiting) {
@@ -42,8 +56,8 @@ void refuseToWaitForOwnRead(const PGconn* waiting) {
     const std::lock_guard lock(ownConnections().mutex);
     for (const auto& [connection, reached] : ownConnections().all) {
       if (connection == waiting)
-        source = reached;
-      else
+        source = reached.source;
+      else if (!reached.rowTaken || Clock::now() - *reached.rowTaken >= longestRest)
         others += (others.empty() ? "" : ", ") + std::to_string(PQbackendPID(connection));
     }
   }

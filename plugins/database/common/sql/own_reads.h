@@ -25,6 +25,9 @@ class OwnConnection {
   const PGconn* const connection_;
 };
 
+// Tells that somebody takes rows which the server is still sending, so that this read does not rest.
+void noteTakenRow(const PGconn*);
+
 // For a statement that has no answer yet. Throws Failure if it waits for another connection of this program,
 // be it through others, and that one rests in its transaction.
 void refuseToWaitForOwnRead(const PGconn*);

@@ -209,6 +209,11 @@ class PostgresSingleRows final : public Rows {
     if (!std::exchange(hasBegun_, true))
       while (!hasAnswerWithin(connection_, longestRest)) refuseToWaitForOwnRead(connection_);
     PGresult* answer = PQgetResult(connection_);
+    // To note each row would take longer than to read it.
+    if (const auto now = Clock::now(); now - noted_ > longestRest / 8) {
+      noteTakenRow(connection_);
+      noted_ = now;
+    }
     if (PQresultStatus(answer) == PGRES_SINGLE_TUPLE)
       rows_.take({answer, PQclear});
     else
@@ -220,6 +225,7 @@ class PostgresSingleRows final : public Rows {
  private:
   PGconn* connection_;
   bool hasBegun_ = false;
+  Clock::time_point noted_;  // when it last told that its rows are taken
   ResultRows rows_;
 };
 

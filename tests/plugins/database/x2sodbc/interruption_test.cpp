@@ -148,6 +148,31 @@ TEST_CASE("a read fails that keeps itself waiting by another one of the program,
     halfRead.reset();
     changing.join();
   }
+  {
+    // The server sends this one all the time, but somebody takes its rows.
+    auto busy = sql::openPostgres(source);
+    busy->begin(sql::Access::ReadOnly);
+    auto rows = busy->streamReduced("SELECT repeat('x', 10000) FROM t, generate_series(1, 100)");
+    REQUIRE(rows->next());
+    std::thread changing([&] { database.execute("ALTER TABLE t ALTER i DROP NOT NULL"); });
+    std::atomic<bool> isWaiting = false;
+    std::thread taking([&] {
+      while (!isWaiting) rows->next();
+      for (const auto end = std::chrono::steady_clock::now() + 4 * sql::longestRest;
+           std::chrono::steady_clock::now() < end; std::this_thread::sleep_for(std::chrono::milliseconds(1)))
+        rows->next();
+      rows.reset();
+      busy->end();
+      busy.reset();
+    });
+    while (!isAwaited("t")) std::this_thread::yield();
+    isWaiting = true;
+    const auto patient = sql::openPostgres(source);
+    patient->begin(sql::Access::ReadOnly);
+    CHECK_NOTHROW(reads[0](*patient, "SELECT i FROM t"));
+    taking.join();
+    changing.join();
+  }
   for (const auto& read : reads) {
     std::atomic<bool> isFree = false;  // A busy machine may see the lock too late.
     std::thread locking([&] {
