@@ -13,6 +13,7 @@
 #include "platform/window/message_box.h"
 #include "platform/window/message_watch.h"
 #include "viewer/cancelled.h"
+#include "viewer/has_records.h"
 #include "viewer/log_on.h"
 #include "viewer/window_size.h"
 
@@ -333,9 +334,9 @@ static bool isGoing(const client::SubreportObject& subreport, const client::Repo
 // A report without records reads them when the preview makes its pages. Only one that had some must be
 // refreshed.
 void DesignWindow::refreshPreview() {
-  const bool hasRecords = file_->report().HasSavedData();
+  const bool hadRecords = hasRecords(file_->report());
   if (surface()) switchPreview();
-  if (hasRecords && !surface()) SendMessage(WM_COMMAND, ReportViews::kRefresh);
+  if (hadRecords && !surface()) SendMessage(WM_COMMAND, ReportViews::kRefresh);
 }
 
 void DesignWindow::showFields(bool show) {
@@ -352,8 +353,8 @@ void DesignWindow::prepareRun() {
   if (surface() && file_->report().NeedUpdatePages()) preview_.Close();
   records_->follow(*this);
   const client::Report& report = file_->report();
-  if (!report.HasSavedData()) preview_.alerts.Forget();
-  if (!report.HasSavedData() || !file_->isChanged()) return logOnToRead(report);
+  if (!hasRecords(report)) preview_.alerts.Forget();
+  if (!hasRecords(report) || !file_->isChanged()) return logOnToRead(report);
   try {
     logOn(report, LogOnTo::ThoseWithUsers);
   } catch (const LogOnCancelled&) {  // The records that the report has may be enough.

@@ -7,6 +7,7 @@
 #include "client/FormulaFieldDefinitions.h"
 #include "client/viewer/page_source.h"
 #include "platform/window/message_box.h"
+#include "viewer/has_records.h"
 #include "viewer/log_on.h"
 #include "viewer/subreports.h"
 
@@ -30,12 +31,12 @@ static std::set<std::string> selectionsOf(const Report& report, const std::strin
 }
 
 ReadRecords::ReadRecords(const Report& report)
-    : report_(report), cameWithFile_(report.HasSavedData()), selections_(selectionsOf(report)) {}
+    : report_(report), cameWithFile_(hasRecords(report)), selections_(selectionsOf(report)) {}
 
 void ReadRecords::follow(CWnd& window) {
   std::set<std::string> now = selectionsOf(report_);
   if (std::ranges::includes(selections_, now)) return;  // A subreport may be gone, or have another place.
-  if (!cameWithFile_ || !report_.HasSavedData()) {
+  if (!cameWithFile_ || !hasRecords(report_)) {
     report_.DiscardSavedData();
   } else if (MessageBox(&window,
                         "The selection has changed. Read the database again?\n\nElse it chooses among the "

@@ -8,6 +8,7 @@
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
 #include "client/PrintingStatus.h"
+#include "viewer/has_records.h"
 #include "viewer/log_on.h"
 #include "viewer/subreports.h"
 
@@ -32,7 +33,7 @@ bool wasCancelled(const client::Report& report, const client::Failure& failure) 
   constexpr HRESULT kCancelled = HRESULT(0x80043B05);              // the library's error userCancelled
   if (failure.status != kCancelled) return false;
   // Where no value is missing, a search or a long way to a page was cancelled. Then the records stay.
-  if (lacksValue(report) && (!report.HasSavedData() || canReadAgain(report))) report.DiscardSavedData();
+  if (lacksValue(report) && (!hasRecords(report) || canReadAgain(report))) report.DiscardSavedData();
   return true;
 }
 
@@ -40,5 +41,5 @@ void afterExport(const client::Report& report) {
   const bool isCancelled = report.PrintingStatus().Progress() == vrPrintingCancelled;
   // Where the report has records, it was the export's dialog that was cancelled, and they stay. Whether the
   // records are complete does not tell that: a subreport that was never shown has none.
-  if (isCancelled && lacksValue(report) && !report.HasSavedData()) report.DiscardSavedData();
+  if (isCancelled && lacksValue(report) && !hasRecords(report)) report.DiscardSavedData();
 }

@@ -15,6 +15,7 @@
 #include "client/ParameterFieldDefinitions.h"
 #include "client/matching_log_ons.h"
 #include "platform/window/message_watch.h"
+#include "viewer/has_records.h"
 #include "viewer/subreports.h"
 
 using namespace vr::client;
@@ -110,5 +111,5 @@ void logOn(const Report& report, LogOnTo servers) {
 }
 
 void logOnToRead(const Report& report) {
-  if (!report.HasSavedData()) logOn(report);
+  if (!hasRecords(report)) logOn(report);
 }

@@ -21,6 +21,7 @@
 #include "platform/window/message_watch.h"
 #include "platform/window/modal.h"
 #include "viewer/cancelled.h"
+#include "viewer/has_records.h"
 #include "viewer/keys.h"
 
 using namespace vr;
@@ -316,7 +317,7 @@ void ReportViews::Open(IUnknown* report, const client::Value& parameterValues) {
   Close();
   isPartial_ = false;
   report_ = client::Report(ComPtr<IUnknown>(report).as<IReport>());
-  if (!report_.HasSavedData()) alerts.Forget();
+  if (!hasRecords(report_)) alerts.Forget();
   attempt([&] {
     source_.emplace(report, parameterValues);
     if (beforeOpen) beforeOpen();

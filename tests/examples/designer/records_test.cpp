@@ -158,6 +158,61 @@ TEST_CASE("A refresh is no change of a report that keeps its records") {
                   .step("close", closeWindow));
 }
 
+TEST_CASE("A refresh reads the database anew also where no page shows the subreport") {
+  const TestFolder folder;
+  saveVariedReport(folder.path);
+  SqliteDatabase database(folder / "orders.db");
+  const auto addOrder = doing([&] {
+    database.execute("INSERT INTO orders SELECT max(id) + 1, customer, day, product, 9, price FROM orders");
+  });
+  const int32_t orders = std::stoi(database.query("SELECT count(*) FROM orders")[0][0]);
+  DesignWindow window(folder / "varied.rpt");
+  const auto preview = chooseInMenu("View|Preview"), refresh = chooseInMenu("View|Refresh Data");
+  sit(window, steps()
+                  .step("hide", doing([&] { window.report().Sections()["RF"].setSuppress(true); }))
+                  .step("preview", preview)
+                  .expect(showsRecords(window, orders))
+                  .step("another order", addOrder)
+                  .step("refresh the preview", refresh)
+                  .expect(showsRecords(window, orders + 1))
+                  .step("design", preview)
+                  .step("another order", addOrder)
+                  .step("refresh from the design", refresh)
+                  .expect(showsRecords(window, orders + 2))
+                  .step("leave", leave()));
+}
+
+TEST_CASE("A file's records serve without the database also where no page shows the subreport") {
+  const TestFolder folder;
+  saveVariedReport(folder.path);
+  const std::string path = folder / "varied.rpt";
+  {
+    const client::Report report = client::Application::create().OpenReport(path);
+    const client::Section hidden = report.Sections()["RF"];
+    for (const client::Object& object : hidden.ReportObjects())
+      if (const auto subreport = object.as<client::SubreportObject>())
+        subreport.OpenSubreport().Database().Tables().Add("Orders", {}, {}, {}, "XQSODBC.DLL",
+                                                          folder / "orders.db");
+    hidden.setSuppress(true);
+    report.ReadRecords();
+    report.Save(path);
+  }
+  const int32_t large = std::stoi(
+      SqliteDatabase(folder / "orders.db").query("SELECT count(*) FROM orders WHERE quantity > 5")[0][0]);
+  std::filesystem::remove(folder / "orders.db");
+  DesignWindow window(path);
+  const auto preview = chooseInMenu("View|Preview");
+  sit(window, steps()
+                  .step("preview", preview)
+                  .expect(showsRecords(window, 40))
+                  .step("design", preview)
+                  .step("large ones", selectBy(window, "{Orders.quantity} > 5"))
+                  .step("keep", doing([] { DialogScript::answer(kQuestion, IDNO); }))
+                  .step("preview", preview)
+                  .expect(showsRecords(window, large))
+                  .step("leave", leave()));
+}
+
 TEST_CASE("Whoever reads, verifies, prints or exports has changed nothing, and is not asked to save") {
   const TestFolder folder;
   saveVariedReport(folder.path);
