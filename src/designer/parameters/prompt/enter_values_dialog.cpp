@@ -339,9 +339,7 @@ class EnterParameterValuesDialog : public TDialog {
   }
 
   std::string textsOfFields() const {
-    std::string texts;
-    for (const uint16_t field : {kDiscrete, kStart, kEnd}) texts += GetDlgItem(field)->GetWindowText() + '\n';
-    return texts;
+    return discrete_.GetText() + '\n' + start_.GetText() + '\n' + end_.GetText();
   }
 
   // A question may be left without an answer for the time being. An empty list gets what the fields hold: what

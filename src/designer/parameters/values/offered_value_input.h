@@ -31,6 +31,7 @@ class OfferedValueInput {
   void TakeChoice();                 // The user has chosen a row of the list.
 
   bool IsEmpty() const;
+  std::string GetText() const { return input_.GetText(); }  // of a date or time also while it is picked
   // Nothing: the user was told what is wrong, and led there. What is offered must keep to the limits, too.
   std::optional<ValueBytes> GetValue();
 

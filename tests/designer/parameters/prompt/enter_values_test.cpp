@@ -177,8 +177,12 @@ TEST_CASE("Who enters one of several values without Add has it also after a look
   prompt.add("Cities", FieldType::String, severalValues({.defaults = {offered("Bonn"), offered("Rome")}}));
   prompt.add("Years", FieldType::Number, severalValues(ranges()));
   prompt.add("Colours", FieldType::String, severalValues({.defaults = {offered("red"), offered("blue")}}));
+  prompt.add("Holidays", FieldType::Date, severalValues());
   prompt.add("Name", FieldType::String);
   CHECK(prompt.ask(DialogScript(kTemplate)
+                       .select(kParameters, "Holidays")
+                       .setText(kDiscreteDate, "2001-01-06")
+                       .select(kParameters, "Countries")
                        .setText(kDiscrete, "Peru")
                        .select(kParameters, "Cities")
                        .select(kDiscrete, "Rome")
@@ -192,7 +196,7 @@ TEST_CASE("Who enters one of several values without Add has it also after a look
                        .expect(lists(kList, {}))  // What is only proposed is no answer yet.
                        .select(kParameters, "Name")
                        .press(IDOK)));
-  CHECK(prompt.answers() == "Peru | Rome | [1.00;2.00] | red | ");
+  CHECK(prompt.answers() == "Peru | Rome | [1.00;2.00] | red | 1/6/2001 | ");
 }
 
 TEST_CASE("Values may be offered by their descriptions alone, and be all that can be entered") {
