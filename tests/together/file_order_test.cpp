@@ -129,7 +129,8 @@ TEST_CASE("Records come in the order of their table, whether an index helps to s
     file_order::checkOrder([&](const client::Report& report) {
       report.Database().Tables().Add(folder / "t.dbf");
       // As if the user had attached an index. The driver leaves the texts to the report.
-      DBDatabaseDefinition& database = documentOf(report.get()).GetReportDefinition()->GetDatabaseDefinition();
+      DBDatabaseDefinition& database =
+          documentOf(report.get()).GetReportDefinition()->GetDatabaseDefinition();
       constexpr uint16_t kPieces = 1, kRegion = 4;
       database.GetOpenedDatabase().Connection().Tables()[0]->indexes.push_back(
           {.keyFields = {kRegion, kPieces}});
@@ -159,5 +160,34 @@ TEST_CASE("Records come in the order of their table, whether an index helps to s
     database.execute(
         "DO $$BEGIN EXECUTE format('ALTER DATABASE %I SET enable_seqscan = off', current_database()); END$$");
     file_order::checkOrder(add);
+  }
+}
+
+TEST_CASE("Within its groups, a report keeps the order that its command gives the records") {
+  using namespace client;
+  const Application application = Application::create();
+  for (const BackEnd backEnd : kBackEnds) {
+    const SampleDatabase database(backEnd, R"(
+      CREATE TABLE t(id INT, region VARCHAR(6));
+      WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 50)
+        INSERT INTO t SELECT i * 7 % 51, CASE i % 3 WHEN 0 THEN 'north' ELSE 'south' END FROM n;)");
+    const Report report = newReport(application, "List");
+    report.Database().AddADOCommand(
+        "Data Source=" + database.server() + ";User ID=" + kPostgresUser + ";Password=" + kPostgresPassword,
+        "SELECT id, region FROM t ORDER\nBY id");
+    const DatabaseTable table = report.Database().Tables()[1];
+    table.setName("t");
+    report.AddGroup(0, table.Fields().GetItemByName("region"), vrGCAnyValue, vrAscendingOrder);
+    band(report, "D", 240).AddFieldObject("{t.id}", 0, 0);
+    std::string expected;
+    for (const TextRow& row : database.query("SELECT id FROM t ORDER BY region, id"))
+      expected += (expected.empty() ? "" : " ") + row[0];
+    for (const bool usesServer : {false, true}) {
+      report.setUseIndexForSpeed(usesServer);
+      std::string words = pagesOf(documentOf(report.get()));
+      for (const char* region : {"north ", "south "})
+        for (size_t at; (at = words.find(region)) != words.npos;) words.erase(at, 6);
+      CHECK(words == expected);
+    }
   }
 }

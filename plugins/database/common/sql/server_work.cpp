@@ -42,6 +42,17 @@ constexpr int kDeepestCondition = 12;
 constexpr std::pair<std::string_view, std::string_view> kEscapes[] = {
     {"fn", "("}, {"ts", "("}, {"t", "("}, {"d", "date("}};
 
+bool hasOrderClause(const std::string& query) {
+  const std::string text = lowerText(query);
+  constexpr std::string_view kOrder = "order", kBy = "by";
+  for (size_t at = 0; (at = text.find(kOrder, at)) != text.npos;) {
+    at += kOrder.size();
+    const size_t next = text.find_first_not_of(" \t\r\n", at);
+    if (next != text.npos && next > at && text.compare(next, kBy.size(), kBy) == 0) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 std::string enclosedExpression(std::string_view text) {
@@ -234,6 +245,12 @@ std::string WorkWriter::orderClause(std::vector<std::string>& values) {
   const bool isOneTable = select_.tables().size() == 1 && !work_.userParts.from.IsEdited();
   std::vector<std::string> items;
   sortKeys_.clear();
+  // Rows that are alike to the report's order keep that of their command. The database would mix them.
+  if (!work_.sorts.empty() && !work_.isGrouped && !work_.isDistinct && select_.tables().size() == 1 &&
+      hasOrderClause(select_.tables()[0].table.query)) {
+    omitted_.sorts = true;
+    return {};
+  }
   for (const SQLSortField& sort : work_.sorts) {
     const Name name = nameOf(sort.table, sort.field);
     const ValueForms& forms = formsOf(name);
