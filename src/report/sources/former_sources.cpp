@@ -334,6 +334,9 @@ void DSDataSourceManager::bringBack(std::unique_ptr<FormerSources> former) {
       for (const Ref<DSDataSourceNodeList>& list : lists_) list->Remove(*source);
       continue;
     }
+    // The main report's data sources held this one, and let go of it when it was set aside. If that shows a
+    // single group next, it must not be the last user.
+    if (document_.IsSubreport()) source->keep = 1;
     auto node = std::make_unique<DSDataNode>(*source);
     listRoot(entries_.emplace_back(Entry{std::move(source), std::move(node)}));
   }
@@ -354,10 +357,6 @@ void DSDataSourceManager::EndRefresh(bool takesBack) {
   std::unique_ptr<OlapGridValues> grids = std::move(gridsBeforeRefresh_);
   if (!takesBack) return;
   if (before) bringBack(std::move(before));
-  // The main report's data sources held these, and let go of them when they were set aside. If it shows a
-  // single group next, that must not be their last user.
-  if (document_.IsSubreport())
-    for (const Entry& entry : entries_) entry.source->keep = 1;
   former_ = std::move(former);
   if (grids) olapGrids_ = std::move(grids);
 }

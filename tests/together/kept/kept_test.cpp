@@ -607,6 +607,17 @@ TEST_CASE("Without its database, an opened report shows the details of a group m
   DialogScript::failures();  // The driver's own messages.
 }
 
+TEST_CASE("Without its database, a report that shows one group keeps the subreports of the others") {
+  const Application application = Application::create();
+  const StockDatabase stock;
+  const StockReport shown(application, stock.server(), {.hasRoomOfShelf = true, .linksRoom = true});
+  const std::string pages = shown.pages();
+  stock.setAway(true);
+  for (int turn = 0; turn < 2; ++turn) shown.report.setTranslateDosMemos(!shown.report.TranslateDosMemos());
+  static_cast<void>(shown.pagesOfGroup(0));
+  CHECK(shown.pages() == pages);
+}
+
 TEST_CASE("After another order of the groups, a file shows no group with the records of another one") {
   const Application application = Application::create();
   const StockDatabase stock;
