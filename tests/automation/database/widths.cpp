@@ -77,6 +77,27 @@ TEST_CASE("Texts of any length are read from a database that is not in UTF-8") {
     }
 }
 
+// The texts of "a" with their partners at the other place.
+static TextRows linkedRows(const SampleDatabase& asked, const Variant& place) {
+  const client::Report report = client::Application::create().NewReport();
+  report.setMorePrintEngineErrorMessages(false);
+  const client::DatabaseTables tables = report.Database().Tables();
+  tables.Add("a", {}, {}, {}, "XQSODBC.DLL", asked.server());
+  tables.Add("t", {}, place, {}, "XQSODBC.DLL", "", {}, {}, kPostgresUser, kPostgresPassword);
+  report.Database().Links().Add(tables[1], tables[2], "{a.k}", "{t.k}", vrJTLeftOuter, vrLTLookupParallel,
+                                false, -1);
+  for (const char* field : {"{a.k}", "{t.k}"}) report.Sections()["D"].AddFieldObject(field, 0, 0);
+  REQUIRE(failureOf([&] { report.ReadRecords(); }) == "");
+  return rowsOf(documentOf(report.get()), {"a.k", "t.k"});
+}
+
+TEST_CASE("Texts are linked with all characters that a database's encoding has") {
+  const SampleDatabase asked(BackEnd::Sqlite, "CREATE TABLE a(k varchar(9)); INSERT INTO a VALUES ('㈱－①')");
+  const PostgresDatabase server;
+  const Variant place = otherEncoding(server, "japanese", "EUC_JP", "'㈱－①'");
+  CHECK(linkedRows(asked, place) == TextRows{{"㈱－①", "㈱－①"}});
+}
+
 TEST_CASE("A text that a database's encoding lacks links to none of its records") {
   const SampleDatabase asked(BackEnd::Sqlite,
                              "CREATE TABLE a(k varchar(9)); INSERT INTO a VALUES ('日本'), ('é'), ('x')");
@@ -84,15 +105,6 @@ TEST_CASE("A text that a database's encoding lacks links to none of its records"
   for (const char* encoding : {"LATIN1", "WIN1252", "ISO_8859_5"}) {
     CAPTURE(encoding);
     const Variant place = otherEncoding(server, std::string("linked_") + encoding, encoding, "'x'");
-    const client::Report report = client::Application::create().NewReport();
-    report.setMorePrintEngineErrorMessages(false);
-    const client::DatabaseTables tables = report.Database().Tables();
-    tables.Add("a", {}, {}, {}, "XQSODBC.DLL", asked.server());
-    tables.Add("t", {}, place, {}, "XQSODBC.DLL", "", {}, {}, kPostgresUser, kPostgresPassword);
-    report.Database().Links().Add(tables[1], tables[2], "{a.k}", "{t.k}", vrJTLeftOuter, vrLTLookupParallel,
-                                  false, -1);
-    for (const char* field : {"{a.k}", "{t.k}"}) report.Sections()["D"].AddFieldObject(field, 0, 0);
-    REQUIRE(failureOf([&] { report.ReadRecords(); }) == "");
-    CHECK(rowsOf(documentOf(report.get()), {"a.k", "t.k"}) == TextRows{{"日本", ""}, {"é", ""}, {"x", "x"}});
+    CHECK(linkedRows(asked, place) == TextRows{{"日本", ""}, {"é", ""}, {"x", "x"}});
   }
 }

@@ -109,6 +109,7 @@ class Encoding {
     if (!isConverted_) return;
     if (name.starts_with("WIN")) name.replace(0, 3, "CP");
     std::ranges::replace(name, '_', '-');
+    if (name == "EUC-JP") name = "EUC-JP-MS";  // PostgreSQL's has "㈱" and "－" too.
     converter_ = iconv_open(name.c_str(), "UTF-8");
   }
   Encoding(const Encoding&) = delete;
