@@ -113,6 +113,9 @@ ErrorCode DBReadNode::LayOut() {
     return e;
   if (auto e = table.LayoutSecondRecord()) return e;
   description = table.BuildDataFileInfo();
+  if (IsLookedUp())
+    for (const DBTableField* field : toFields_)
+      description.fields[table.FindField(*field).value()].keyLength = field->GetKeyLength();
   if (table.IsStoredProcedure()) parameters = table.GetParameterList();
   return 0;
 }
