@@ -144,7 +144,6 @@ ErrorCode RDGridObjectDefinition::Insert(Axis axis, size_t place, std::unique_pt
     takeOut(axis, place);
     Renumber(axis);
   }
-  checkFormulasAgain();
   grid_.Layout();
   grid_.UnifyCellSizes();  // The new cells have the natural size of their objects.
   return failure;
@@ -162,7 +161,6 @@ void RDGridObjectDefinition::Delete(Axis axis, size_t place) {
   takeOut(axis, place);
   grid_.Layout();
   Renumber(axis);
-  checkFormulasAgain();
 }
 
 // What they were compiled for may be gone, or have another type now. They would go on without it until the
@@ -205,6 +203,7 @@ ErrorCode RDGridObjectDefinition::Pivot() {
 void RDGridObjectDefinition::Renumber(Axis axis) {
   for (size_t i = 0; i < GetGroupCount(axis); ++i) GetGroup(axis, i)->SetGroupNumber(uint8_t(i));
   for (size_t i = 0; i < GetGroupCount(axis); ++i) GetGroup(axis, i)->RebindLabel();
+  checkFormulasAgain();
 }
 
 // ---- Summaries

@@ -352,6 +352,20 @@ TEST_CASE("A formula for a group that goes, or gets a field of another type, say
   }
 }
 
+TEST_CASE("So does one for a group without an alias that gets another field of its type") {
+  TestReport report;
+  RDCrossTabDefinition& grid =
+      addCrossTab(report.details(), {.rows = {"Customers.Country"}, .summaries = {"Orders.Amount"}})
+          .GetDefinition();
+  auto& group = static_cast<RDCrossTabGroup&>(*grid.GetAt(Axis::Rows, 1));
+  const FormulaReference formula(nullptr, &formulaOn(report, grid, "Customers.Country"));
+  REQUIRE(!formula->Compile());
+  group.SetGroupOptions(RDGroupOptions(&report.field("Customers.Name"), 0, vrAscendingOrder));
+  grid.Renumber(Axis::Rows);
+  CHECK_FALSE(formula->IsCompiled());
+  CHECK(formula->Compile());
+}
+
 TEST_CASE("A description changes only what it says differently") {
   TestReport report;
   RDCrossTabObject& crossTab = addCrossTab(report.details(), kSales);
