@@ -11,13 +11,26 @@
 
 namespace vr {
 
+// A stored procedure runs with its own value where nobody was asked, so formulas get that too. Null if the run
+// has no value. `ownOfDatabase` may become the answer.
+static const DSPromptingVarValue* valueInRun(const DSDataSourceParameters& parameters,
+                                             const RDPromptingVarFieldDefinition& field,
+                                             DSPromptingVarValue& ownOfDatabase) {
+  const DSPromptingVarValue* held = parameters.FindPromptingValue(field.GetSequenceNumber());
+  if (!held || held->IsGiven() || !field.IsFromDatabase()) return held;
+  ownOfDatabase.SetField(held->GetField());
+  ownOfDatabase.TakeDatabaseValues();
+  return &ownOfDatabase;
+}
+
 ErrorCode DSDataSourceBase::GetParameterValues(RDFieldDefinition& field,
                                                std::vector<Ref<DSDataValue>>& values,
                                                std::vector<uint8_t>& rangeFlags) {
   values.clear();
   rangeFlags.clear();
   const auto& parameter = static_cast<const RDPromptingVarFieldDefinition&>(field);
-  const DSPromptingVarValue* held = parameters_->FindPromptingValue(parameter.GetSequenceNumber());
+  DSPromptingVarValue ownOfDatabase;
+  const DSPromptingVarValue* held = valueInRun(*parameters_, parameter, ownOfDatabase);
   if (!held) return 0;
   const auto add = [&](const void* bytes) {
     values.push_back(makeRef<DSCachedDataValue>(&field, bytes));
@@ -39,7 +52,8 @@ ErrorCode DSDataSourceBase::PromptForParameters() {
 
 ParameterContext ParameterContextOf(const DSDataSourceParameters& parameters) {
   return [&parameters](const RDPromptingVarFieldDefinition& field) -> FLRunValue {
-    const DSPromptingVarValue* held = parameters.FindPromptingValue(field.GetSequenceNumber());
+    DSPromptingVarValue ownOfDatabase;
+    const DSPromptingVarValue* held = valueInRun(parameters, field, ownOfDatabase);
     if (!held) return {};
     const auto valueOf = [&](const void* bytes) {
       return bytes ? FLValueOfFieldData(field.GetValueType(), bytes) : FLRunValue();

@@ -7,6 +7,7 @@
 #include "platform/window/application.h"
 #include "platform/window/script.h"
 #include "report/sources/data_source_manager.h"
+#include "support/handles.h"
 #include "support/hosted_report.h"
 #include "support/without_display.h"
 
@@ -83,6 +84,21 @@ TEST_CASE("A stored procedure runs with the values that its client has put toget
   CHECK(ClientTables(report.document())
             .tables.call("AddStoredProcedure",
                          {"above", none, none, 2, none, none, none, none, none, none, 5}) == E_INVALIDARG);
+}
+
+TEST_CASE("Where nobody is asked for forgotten values, formulas get those with which the procedure runs") {
+  const SampleDatabase server(BackEnd::Postgres, kProcedure);
+  const TestReport report;
+  const ClientTables shop(report.document());
+  addWithValues(shop, server, "above", {{"lowest", 0}, {"buyer", 2}});
+  const client::Report client = handleOf<client::Report>(report.document());
+  client.setEnableParameterPrompting(false);
+  for (const char* selection : {"", "{above.customer} = {?buyer}"}) {
+    CAPTURE(selection);
+    client.setRecordSelectionFormula(selection);
+    client.DiscardSavedData();
+    CHECK(shop.rows({"above.id", "?buyer"}) == TextRows{{"10", "2"}, {"12", "2"}});
+  }
 }
 
 // The report has one field for both parameters.
