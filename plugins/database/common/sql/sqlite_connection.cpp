@@ -229,6 +229,11 @@ class SqliteConnection final : public Connection {
       case ColumnKind::Time: return "time(substr(@, 1, 8)) = $#";
       case ColumnKind::Timestamp:
         return "@ >= date($#) AND @ < date($#) || '~' AND datetime(substr(@, 1, 19)) = $#";
+      // Such a column may hold 3 in one row and '3' in the next, which a report shows alike.
+      case ColumnKind::Untyped:
+        return "@ IN ($#, CASE typeof($#) WHEN 'blob' THEN $# WHEN 'text' THEN"
+               " iif(CAST(CAST($# AS numeric) AS text) = $#, CAST($# AS numeric), $#)"
+               " ELSE printf('%.15g', $#) END)";
       default: return "@ = $#";
     }
   }

@@ -280,6 +280,35 @@ TEST_CASE("a look-up finds the rows whose fields a report would see as equal to 
   }
 }
 
+// SQLite keeps numbers and texts beside each other in a column without a type.
+TEST_CASE("a look-up finds the numbers and texts that a report shows alike in one column") {
+  using enum FieldType;
+  const SampleDatabase database(BackEnd::Sqlite,
+                                "CREATE TABLE t(id int, x); INSERT INTO t VALUES (1, 2), (2, '2'), (3, 2.5), "
+                                "(4, '2.5'), (5, 0), (6, 'a'), (7, '02'), (8, NULL)");
+  DriverSession session(database);
+  const struct {
+    FieldDescription field;
+    std::string key;
+    const char* found;
+  } cases[] = {
+      {storedField("x", Number), keyPart(200.0), "12"},
+      {storedField("x", Number), keyPart(250.0), "34"},
+      {storedField("x", String, 9), textKeyPart("2", 9), "12"},
+      {storedField("x", String, 9), textKeyPart("2.5", 9), "34"},
+      {storedField("x", String, 9), textKeyPart("a", 9), "6"},
+      {storedField("x", String, 9), textKeyPart("02", 9), "7"},
+      {storedField("x", String, 9), textKeyPart("b", 9), ""},
+  };
+  for (const auto& c : cases) {
+    INFO("case ", &c - cases);
+    DriverRead read(session, {{"t", {.fields = {storedField("id", Int32s), c.field}}}}, {.keyFields = {1}});
+    std::string found;
+    for (const TextRow& row : inOrder(read.lookUp(c.key))) found += row[0];
+    CHECK(found == c.found);
+  }
+}
+
 TEST_CASE("a look-up that finds nothing leaves the last record, with its memo") {
   for (const BackEnd backEnd : kBackEnds) {
     const SampleDatabase database(
