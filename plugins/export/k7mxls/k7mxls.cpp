@@ -265,7 +265,7 @@ class SheetReport : public RecordJob {
 
   // Over the column of the summed field, or else over the one in which the sum stands.
   std::optional<std::string> formulaFor(const ExportAreaInfo& area, const PlannedCell& cell,
-                                        const ExportFieldInfo* field, double value) const {
+                                        const ExportFieldInfo* field, double value) {
     // The footer of the report itself comes as SubreportFooter.
     const bool isFooter =
         area.kind == ExportAreaKind::GroupFooter || area.kind == ExportAreaKind::SubreportFooter;

@@ -14,10 +14,12 @@ enum SubtotalFunction { Average = 1, CountOfFilled = 3, Most = 4, Least = 5, Sum
 }  // namespace
 
 void SheetTotals::begin() {
+  countWaiting();
   groups_.push_back({book_.sheet(), book_.nextRow(), {}});
 }
 
 void SheetTotals::end() {
+  countWaiting();
   const Group ended = std::move(groups_.back());
   groups_.pop_back();
   for (uint16_t column = 0; column < ended.columns.size(); ++column) {
@@ -38,20 +40,34 @@ SheetTotals::Cells& SheetTotals::cells(uint16_t column) {
 }
 
 void SheetTotals::addNumber(uint16_t column, double value) {
-  Cells& to = cells(column);
-  ++to.numbers;
-  ++to.all;
-  to.sum += value;
-  to.least = std::min(to.least, value);
-  to.most = std::max(to.most, value);
+  add({column, value});
 }
 
 void SheetTotals::addOther(uint16_t column) {
-  ++cells(column).all;
+  add({column, {}});
 }
 
-std::optional<std::string> SheetTotals::formulaFor(ExportSummary summary, uint16_t column,
-                                                   double value) const {
+void SheetTotals::add(const Waiting& cell) {
+  if (book_.row() != waitingRow_) countWaiting();
+  waitingRow_ = book_.row();
+  waiting_.push_back(cell);
+}
+
+void SheetTotals::countWaiting() {
+  for (const auto& [column, number] : waiting_) {
+    Cells& to = cells(column);
+    ++to.all;
+    if (!number) continue;
+    ++to.numbers;
+    to.sum += *number;
+    to.least = std::min(to.least, *number);
+    to.most = std::max(to.most, *number);
+  }
+  waiting_.clear();
+}
+
+std::optional<std::string> SheetTotals::formulaFor(ExportSummary summary, uint16_t column, double value) {
+  if (book_.row() != waitingRow_) countWaiting();
   const Group& group = groups_.back();
   if (column >= group.columns.size() || group.sheet != book_.sheet() || group.firstRow >= book_.row())
     return {};

@@ -1,7 +1,8 @@
 // Finds for a summary the worksheet function that gives the same value, over the rows of its group.
 //
 // What has been written since the group began is added up for each column. So a formula is used only where it
-// gives what the report says, whatever else stands in the column.
+// gives what the report says, whatever else stands in the column. A function ends above its own row, so that
+// row's cells wait for the next one.
 #pragma once
 #include <limits>
 #include <optional>
@@ -23,7 +24,7 @@ class SheetTotals {
   void addOther(uint16_t column);
 
   // "SUBTOTAL(9,C5:C20)" for the innermost group that is open; nothing if no function gives the value.
-  std::optional<std::string> formulaFor(ExportSummary, uint16_t column, double value) const;
+  std::optional<std::string> formulaFor(ExportSummary, uint16_t column, double value);
 
  private:
   struct Cells {
@@ -35,10 +36,18 @@ class SheetTotals {
     uint32_t sheet, firstRow;
     std::vector<Cells> columns;
   };
+  struct Waiting {
+    uint16_t column;
+    std::optional<double> number;
+  };
   Cells& cells(uint16_t column);
+  void add(const Waiting&);
+  void countWaiting();
 
   const Workbook& book_;
   std::vector<Group> groups_;
+  std::vector<Waiting> waiting_;  // of the row below
+  uint32_t waitingRow_ = 0;
 };
 
 }  // namespace vr

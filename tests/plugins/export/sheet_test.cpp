@@ -31,7 +31,8 @@ TEST_CASE("Values are typed cells, and a text is never a formula") {
         "A4 4|B4 'O'Hara; tab\there|D4 46081|E4 46081|F4 'plain|");
 }
 
-TEST_CASE("Booleans have a format of their own, without which some programs show 1 and 0 below an empty cell") {
+TEST_CASE(
+    "Booleans have a format of their own, without which some programs show 1 and 0 below an empty cell") {
   SalesReport report;
   report.show(report.details(), report.addFormula("Large", "{Sales.Amount} > 10"));
   const std::string file = LibraryExport("k7mxls").run(report.document(), 7);
@@ -444,6 +445,18 @@ TEST_CASE("Sums are worksheet functions where these give the same") {
         "27|");
   ExportSheetOptions headed{.columnHeadings = 1};
   CHECK(cellsOf(sheet.run(report.document(), 8, &headed)).starts_with("A1 'City|B1 'Amount|A2 's|B2 6|"));
+}
+
+TEST_CASE("A worksheet function doesn't count what stands beside it") {
+  SalesReport report;
+  report.sales.execute("UPDATE Sales SET Customer = '' WHERE Id = 1");  // counts, but not in a sheet
+  RDSection& footer = *report.definition().GetAreaPairForLevel(0)->GetFooterArea().GetSections()[0];
+  for (const auto& [field, operation] : {std::pair("Sales.Id", vrSTCount),
+                                         {"Sales.Region", vrSTDistinctCount},  // below the customers
+                                         {"Sales.Customer", vrSTCount}})
+    report.show(footer, report.summary(report.field(field), 0, operation));
+  CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7))
+            .ends_with("|A5 =SUBTOTAL(3,A1:A4) 4|B5 2|C5 4|"));
 }
 
 TEST_CASE("A section that is left out when it is blank takes no row") {
