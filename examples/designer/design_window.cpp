@@ -355,10 +355,7 @@ void DesignWindow::prepareRun() {
   const client::Report& report = file_->report();
   if (!hasRecords(report)) preview_.alerts.Forget();
   if (!hasRecords(report) || !file_->isChanged()) return logOnToRead(report);
-  try {
-    logOn(report, LogOnTo::ThoseWithUsers);
-  } catch (const LogOnCancelled&) {  // The records that the report has may be enough.
-  }
+  logOnWithRecords(report);
 }
 
 void DesignWindow::onTab() {

@@ -110,6 +110,14 @@ void logOn(const Report& report, LogOnTo servers) {
   logOn(report, servers, needsTables, tried);
 }
 
+void logOnWithRecords(const Report& report) {
+  try {
+    logOn(report, LogOnTo::ThoseWithUsers);
+  } catch (const LogOnCancelled&) {  // The records that the report has may be enough.
+  }
+}
+
 void logOnToRead(const Report& report) {
-  if (!hasRecords(report)) logOn(report);
+  if (!hasRecords(report)) return logOn(report);
+  if (!report.HasSavedData()) logOnWithRecords(report);
 }

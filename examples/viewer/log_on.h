@@ -14,5 +14,7 @@ struct LogOnCancelled : vr::client::Failure {
 // and for another file where one is missing. Throws LogOnCancelled where the user cancels. What only fails is
 // left to the run, which tells it; but where that would ask for values first, a table that has gone throws.
 void logOn(const vr::client::Report&, LogOnTo = LogOnTo::All);
-// The same, unless the report has its records already.
+// For a report that has records, but may need others: who cancels goes on with those.
+void logOnWithRecords(const vr::client::Report&);
+// Either of them, unless the report has all its records already. A subreport may lack its own.
 void logOnToRead(const vr::client::Report&);

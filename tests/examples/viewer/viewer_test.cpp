@@ -864,6 +864,35 @@ TEST_CASE_FIXTURE(OrdersOnServer,
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE_FIXTURE(OrdersOnServer,
+                  "A report's saved records serve without a log-on, but a subreport may lack its own") {
+  shop.execute("CREATE TABLE notes (id integer); INSERT INTO notes VALUES (88)");
+  client::Report report = newReport();
+  readBy(report);
+  client::Report notes = report.Sections()["RH"].AddSubreportObject("Notes", 0, 0).OpenSubreport();
+  notes.Database().Tables().Add("notes", {}, {}, {}, "XQSODBC.DLL", shop.server(), {}, {}, kPostgresUser,
+                                kPostgresPassword);
+  notes.Sections()["D"].AddFieldObject("{notes.id}", 0, 0);
+  notes = {};
+  report.Sections()["RH"].setSuppress(true);
+  report.ReadRecords();
+  openAgain(report);
+  DialogScript logOn(logOnDialog::kTemplate);
+  std::string shown = "77";
+  SUBCASE("which no page shows") {
+    logOn.press(IDCANCEL).queue();
+  }
+  SUBCASE("which a page shows now") {
+    report.Sections()["RH"].setSuppress(false);
+    logOn.setText(logOnDialog::kPassword, kPostgresPassword).press(IDOK).queue();
+    shown = "88";
+  }
+  ViewerFrame frame(report.get());
+  DialogScript(ViewerFrame::kFrame).expect(shows(shown)).step("close", closeFrame).queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE_FIXTURE(OrdersOnServer, "Who closes the viewer need not wait for a server that still sorts") {
   shop.execute("CREATE VIEW slowly AS SELECT id FROM orders, pg_sleep(60)");
   const client::Report report = newReport();
