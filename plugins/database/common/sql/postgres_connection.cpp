@@ -218,8 +218,10 @@ class PostgresConnection final : public Connection {
   std::unique_ptr<Rows> stream(const std::string& query, std::span<const Cell> parameters) override {
     return streamFromPostgres(handle(), query, parameters);
   }
+  // Such a statement lasts until its last row is taken. So a time limit for statements would end the report of
+  // somebody who reads its pages, or prints it slowly. A cursor has that time for each batch.
   std::unique_ptr<Rows> streamReduced(const std::string& query) override {
-    return receiveFromPostgres(handle(), query);
+    return hasTimeLimit() ? stream(query, {}) : receiveFromPostgres(handle(), query);
   }
   // Indexes, several processes and the sorting mix the rows. The whole table comes in order, unless the
   // server reads an index that has all columns instead. None has the rows' places, and no row is at (0,0).
@@ -328,6 +330,11 @@ class PostgresConnection final : public Connection {
  private:
   enum LetterPairs { Usual, Turkish };
 
+  bool hasTimeLimit() {
+    if (!hasTimeLimit_) hasTimeLimit_ = catalogRows("SHOW statement_timeout", 1)[0][0] != "0";
+    return *hasTimeLimit_;
+  }
+
   // Whether the server has ended its statement.
   bool takeWhatHasCome() {
     PQconsumeInput(handle());
@@ -369,6 +376,7 @@ class PostgresConnection final : public Connection {
   std::shared_ptr<CancelRequest> cancel_;
   int socket_ = -1;  // A duplicate. libpq may close its own at any time, and another file gets the number.
   std::atomic<bool> wasInterrupted_ = false;
+  std::optional<bool> hasTimeLimit_;  // once that was asked
   std::optional<std::string> unicodeCollations_[2];
 };
 

@@ -105,6 +105,27 @@ TEST_CASE("who asks for a slow row can leave the query, and the server ends it w
   }
 }
 
+TEST_CASE("a time limit of the server ends slow work, but no read whose rows are taken slowly") {
+  const PostgresDatabase database;
+  database.execute("ALTER DATABASE " + database.name() + " SET statement_timeout = '500ms'");
+  const auto connection = sql::openPostgres(sourceOf(database));
+  connection->begin(sql::Access::ReadOnly);
+  {
+    constexpr int kRows = 3000;  // More than the connection holds.
+    const auto rows = connection->streamReduced("SELECT repeat('x', 10000) FROM generate_series(1, " +
+                                                std::to_string(kRows) + ") i WHERE i > 0");
+    REQUIRE(rows->next());
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+    int count = 1;
+    while (rows->next()) ++count;
+    CHECK(count == kRows);
+  }
+  CHECK(connection->end());
+  connection->begin(sql::Access::ReadOnly);
+  CHECK_THROWS_WITH_AS(connection->streamReduced("SELECT pg_sleep(60)")->next(),
+                       "canceling statement due to statement timeout", cells::Failure);
+}
+
 TEST_CASE("a read fails that keeps itself waiting by another one of the program, and others wait on") {
   const PostgresDatabase database;
   database.execute("CREATE TABLE t AS SELECT generate_series(1, 5000) i; CREATE TABLE apart AS SELECT 1 i");
