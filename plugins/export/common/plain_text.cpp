@@ -23,7 +23,7 @@ void appendPadded(std::string& text, int32_t value, int width) {
 }
 
 void appendDate(std::string& text, const ExportValue& value) {
-  appendPadded(text, value.year, 4);
+  appendPadded(text, std::abs(value.year), 4);
   text += '-';
   appendPadded(text, value.month, 2);
   text += '-';
@@ -59,24 +59,30 @@ void appendNumber(std::string& text, double value) {
 
 void appendPlain(std::string& text, const ExportValue& value, char dateTimeSeparator) {
   if (value.isNull) return;
+  // In XML such a year has a sign. Databases know the letters.
+  const bool isBeforeChrist = isMoment(value.type) && value.month && value.year < 0,
+             hasSign = isBeforeChrist && dateTimeSeparator == 'T';
+  if (hasSign) text += '-';
   switch (value.type) {
     case ExportValueType::Text:
     case ExportValueType::Memo:
       if (value.text) text.append(value.text, value.length);
-      return;
-    case ExportValueType::Boolean: text += value.number != 0 ? '1' : '0'; return;
-    case ExportValueType::Date: return appendDate(text, value);
-    case ExportValueType::Time: return appendTime(text, value);
+      break;
+    case ExportValueType::Boolean: text += value.number != 0 ? '1' : '0'; break;
+    case ExportValueType::Date: appendDate(text, value); break;
+    case ExportValueType::Time: appendTime(text, value); break;
     case ExportValueType::DateTime:
       // Without a date, only the time is there.
       if (value.month) {
         appendDate(text, value);
         text += dateTimeSeparator;
       }
-      return appendTime(text, value);
+      appendTime(text, value);
+      break;
     default:
       if (!value.bytes) appendNumber(text, value.number);
   }
+  if (isBeforeChrist && !hasSign) text += " BC";
 }
 
 std::string inOneLine(std::string_view text) {
