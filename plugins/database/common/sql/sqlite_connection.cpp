@@ -90,6 +90,18 @@ std::optional<FileNumbers> fileAt(const std::string& path) {
   return FileNumbers(status.st_dev, status.st_ino);
 }
 
+// What changes with the file: which one it is, its size, and when it was written.
+using FileState = std::tuple<dev_t, ino_t, off_t, time_t, long>;
+
+// Nothing while somebody else writes, or has left something half-written: then not all is in the file itself.
+std::optional<FileState> stateOfUnusedFile(const std::string& path) {
+  struct stat file;
+  for (const char* log : {"-wal", "-journal"})
+    if (stat((path + log).c_str(), &file) == 0 && file.st_size > 0) return {};
+  if (stat(path.c_str(), &file)) return {};
+  return FileState(file.st_dev, file.st_ino, file.st_size, file.st_mtim.tv_sec, file.st_mtim.tv_nsec);
+}
+
 // A transaction has it from its first statement that could read, and loses it only when reading fails.
 bool holdsReadLock(sqlite3* database) {
   return sqlite3_txn_state(database, "main") != SQLITE_TXN_NONE;
@@ -104,7 +116,13 @@ class SqliteConnection final : public Connection {
   explicit SqliteConnection(const std::string& path, const ConnectionUse& use = kForReads)
       : use_(use), path_(path) {
     openFile();
-    readSchema();
+    try {
+      readSchema();
+    } catch (const LockedFile&) {
+      throw;
+    } catch (const Failure&) {
+      if (!openUnused()) throw;
+    }
     if (!lender_) return;
     lender_ = nullptr;  // Only a transaction keeps the lock of another.
     openFile();
@@ -113,6 +131,7 @@ class SqliteConnection final : public Connection {
   // A file that has been deleted or replaced stays readable through its old connections.
   void begin(Access) override {
     if (hasMoved()) throw Failure(DriverCode::FileNotFound, textId::sqlNoSuchSource, {path_});
+    refuseIfUsed();
     if (++reads_ == kFewReads) execute(kResourcesForManyReads);
     threadId_ = currentThreadId();
     if (!isResting_) checkSqlite(database_.get(), run(begin_));
@@ -145,11 +164,11 @@ class SqliteConnection final : public Connection {
 
   std::unique_ptr<Rows> stream(const std::string& query, std::span<const Cell> parameters) override {
     if (!parameters.empty()) return ask(query, parameters);
-    return std::make_unique<RowsAhead>(*this, start(query));
+    return untilUsed(std::make_unique<RowsAhead>(*this, start(query)));
   }
   std::unique_ptr<Rows> streamDistinct(const std::string& query, const std::string& all) override {
     if (!plans_.of(query).seeksRepeatedRows()) return nullptr;
-    return std::make_unique<RowsAhead>(*this, std::make_unique<DistinctRows>(start(all)));
+    return untilUsed(std::make_unique<RowsAhead>(*this, std::make_unique<DistinctRows>(start(all))));
   }
   std::unique_ptr<Rows> streamSorted(const SortedQuery& query) override {
     if (!file_) return nullptr;
@@ -284,6 +303,43 @@ class SqliteConnection final : public Connection {
     if (hasMoved()) file_.reset();
   }
 
+  // ---- A file in WAL mode, in a folder where this user may not write
+
+  // SQLite cannot make its two files beside it. So it reads it as one that never changes: without locks, and
+  // without a look whether that is true.
+  bool openUnused() {
+    if (!(unused_ = stateOfUnusedFile(path_))) return false;
+    try {
+      open("file:" + percentEncoded(path_) + "?immutable=1", SQLITE_OPEN_URI);
+      probeSchema();
+      lender_ = nullptr;
+      return true;
+    } catch (const Failure&) {
+      return false;
+    }
+  }
+  // A new connection can read what others write.
+  void refuseIfUsed() const {
+    if (unused_ && stateOfUnusedFile(path_) != unused_) checkSqlite(database_.get(), SQLITE_BUSY);
+  }
+  // What was read while somebody wrote may be wrong. The end tells it.
+  std::unique_ptr<Rows> untilUsed(std::unique_ptr<Rows> rows) const {
+    struct UnusedRows final : Rows {
+      UnusedRows(const SqliteConnection& owner, std::unique_ptr<Rows> rows)
+          : owner(owner), rows(std::move(rows)) {}
+      const Cell* next() override {
+        const Cell* const row = rows->next();
+        if (!row) owner.refuseIfUsed();
+        return row;
+      }
+      bool isThereWithin(std::chrono::milliseconds time) override { return rows->isThereWithin(time); }
+      void workElsewhere() override { rows->workElsewhere(); }
+      const SqliteConnection& owner;
+      const std::unique_ptr<Rows> rows;
+    };
+    return unused_ ? std::make_unique<UnusedRows>(*this, std::move(rows)) : std::move(rows);
+  }
+
   void forgetCatalog() {
     catalog_.clear();
     columns_.clear();
@@ -376,6 +432,7 @@ class SqliteConnection final : public Connection {
 
   // Whether nobody can change the file before this transaction ends. Then all connections read the same.
   bool keepsWritersOut() {
+    if (unused_) return false;
     if (!keepsWritersOut_) {
       takeLock();
       const StatementHandle mode = compileCommand("PRAGMA journal_mode");
@@ -419,6 +476,7 @@ class SqliteConnection final : public Connection {
   const ConnectionUse use_;
   const std::string path_;           // empty for a database in memory
   std::optional<FileNumbers> file_;  // nothing for one in memory, or if the path leads to another file
+  std::optional<FileState> unused_;  // only of a file that is read as one that never changes
   std::shared_ptr<sqlite3> lender_;  // has the lock under which this one reads, if that is not its own
   std::shared_ptr<sqlite3> database_;
   StatementHandle begin_{nullptr, sqlite3_finalize}, rollback_{nullptr, sqlite3_finalize};

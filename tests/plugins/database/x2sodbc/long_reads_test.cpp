@@ -209,6 +209,43 @@ TEST_CASE("short reads beside a long one see the file as it is, and keep no writ
   }
 }
 
+TEST_CASE("a file in WAL mode is read also by those who may write nothing beside it") {
+  const SampleDatabase database(BackEnd::Sqlite,
+                                "PRAGMA journal_mode = wal; CREATE TABLE long(i int); CREATE TABLE short(i "
+                                "int); " +
+                                    numbers(30'000) + "INSERT INTO long SELECT i FROM n");
+  // SQLite cannot make a file that leads nowhere. A folder without leave to write would not keep root from it.
+  const std::string sharedMemory = database.server() + "-shm";
+  std::filesystem::create_symlink("/nowhere/at/all", sharedMemory);
+  const auto writeAsOwner = [&] {
+    std::filesystem::remove(sharedMemory);
+    SqliteDatabase(database.server()).execute("INSERT INTO short VALUES (1)");
+    std::filesystem::create_symlink("/nowhere/at/all", sharedMemory);
+  };
+  DriverSession session(database);
+  REQUIRE(session.result == 0);
+  const StoredTable longTable = storedTable(session, "long"), shortTable = storedTable(session, "short");
+  const auto countShort = [&] {
+    return DriverRead(session, {shortTable}).rest().size();
+  };
+  {
+    DriverRead read(session, {longTable});
+    REQUIRE(read.next());
+    CHECK(countShort() == 0);
+    CHECK(read.rest().size() == 29'999);
+    CHECK(read.result == 0);
+  }
+  writeAsOwner();
+  CHECK(countShort() == 1);
+
+  DriverRead read(session, {longTable});
+  REQUIRE(read.next());
+  writeAsOwner();
+  read.rest();
+  CHECK(read.result != 0);  // Its rows may come from before and after.
+  CHECK(countShort() == 2);
+}
+
 TEST_CASE("a short read beside a long one finds the file that has taken the place of theirs") {
   const std::string tables = "CREATE TABLE long(i int); CREATE TABLE short(i int); " + numbers(30'000) +
                              "INSERT INTO long SELECT i FROM n; ";
