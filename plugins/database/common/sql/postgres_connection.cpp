@@ -218,8 +218,8 @@ class PostgresConnection final : public Connection {
   std::unique_ptr<Rows> stream(const std::string& query, std::span<const Cell> parameters) override {
     return streamFromPostgres(handle(), query, parameters);
   }
-  // Such a statement lasts until its last row is taken. So a time limit for statements would end the report of
-  // somebody who reads its pages, or prints it slowly. A cursor has that time for each batch.
+  // Such a statement lasts until its last row is taken. So a time limit for statements would end the report
+  // of somebody who reads its pages, or prints it slowly. A cursor has that time for each batch.
   std::unique_ptr<Rows> streamReduced(const std::string& query) override {
     return hasTimeLimit() ? stream(query, {}) : receiveFromPostgres(handle(), query);
   }

@@ -214,7 +214,7 @@ TEST_CASE("a file in WAL mode is read also by those who may write nothing beside
                                 "PRAGMA journal_mode = wal; CREATE TABLE long(i int); CREATE TABLE short(i "
                                 "int); " +
                                     numbers(30'000) + "INSERT INTO long SELECT i FROM n");
-  // SQLite cannot make a file that leads nowhere. A folder without leave to write would not keep root from it.
+  // SQLite cannot make a file that leads nowhere. A read-only folder would not keep root from it.
   const std::string sharedMemory = database.server() + "-shm";
   std::filesystem::create_symlink("/nowhere/at/all", sharedMemory);
   const auto writeAsOwner = [&] {
