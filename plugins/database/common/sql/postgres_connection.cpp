@@ -219,9 +219,11 @@ class PostgresConnection final : public Connection {
     return streamFromPostgres(handle(), query, parameters);
   }
   // Such a statement lasts until its last row is taken. So a time limit for statements would end the report
-  // of somebody who reads its pages, or prints it slowly. A cursor has that time for each batch.
+  // of somebody who reads its pages, or prints it slowly. A cursor has that time for each batch, but one
+  // process does all its work, which may then take too long.
   std::unique_ptr<Rows> streamReduced(const std::string& query) override {
-    return hasTimeLimit() ? stream(query, {}) : receiveFromPostgres(handle(), query);
+    return hasTimeLimit() && !findsFewTogether(query) ? stream(query, {})
+                                                      : receiveFromPostgres(handle(), query);
   }
   // Indexes, several processes and the sorting mix the rows. The whole table comes in order, unless the
   // server reads an index that has all columns instead. None has the rows' places, and no row is at (0,0).
@@ -345,9 +347,19 @@ class PostgresConnection final : public Connection {
     return true;
   }
 
+  CatalogRows planOf(const std::string& query) { return catalogRows("EXPLAIN " + query, 1); }
   // Then the rows come in order, and the first one at once. To sort many takes a while.
-  bool readsFromEndToEnd(const std::string& query) {
-    return catalogRows("EXPLAIN " + query, 1)[0][0].starts_with("Seq Scan");
+  bool readsFromEndToEnd(const std::string& query) { return planOf(query)[0][0].starts_with("Seq Scan"); }
+  // Whether several processes share the work, and the connection can hold all rows until somebody takes them.
+  bool findsFewTogether(const std::string& query) {
+    constexpr long kBytesOnTheWay = 1 << 17;
+    const CatalogRows plan = planOf(query);
+    long rows = 0, width = 0;
+    const size_t size = std::min(plan[0][0].rfind("rows="), plan[0][0].size());
+    return std::sscanf(plan[0][0].c_str() + size, "rows=%ld width=%ld", &rows, &width) == 2 &&
+           rows < kBytesOnTheWay / std::max(width, 1L) && std::ranges::any_of(plan, [](const auto& line) {
+             return line[0].find("Workers Planned: ") != std::string::npos;
+           });
   }
 
   PGconn* handle() const { return connection_.get(); }

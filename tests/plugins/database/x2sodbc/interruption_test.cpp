@@ -107,7 +107,13 @@ TEST_CASE("who asks for a slow row can leave the query, and the server ends it w
 
 TEST_CASE("a time limit of the server ends slow work, but no read whose rows are taken slowly") {
   const PostgresDatabase database;
-  database.execute("ALTER DATABASE " + database.name() + " SET statement_timeout = '500ms'");
+  database.execute(
+      "CREATE TABLE t AS SELECT generate_series(1, 100000) i; ANALYZE t;"
+      "CREATE FUNCTION process() RETURNS int PARALLEL SAFE LANGUAGE plpgsql AS 'BEGIN RETURN pg_backend_pid(); "
+      "END'");
+  for (const char* setting : {"statement_timeout = '500ms'", "parallel_leader_participation = off",
+                              "parallel_setup_cost = 0", "min_parallel_table_scan_size = 0"})
+    database.execute("ALTER DATABASE " + database.name() + " SET " + setting);
   const auto connection = sql::openPostgres(sourceOf(database));
   connection->begin(sql::Access::ReadOnly);
   {
@@ -119,6 +125,19 @@ TEST_CASE("a time limit of the server ends slow work, but no read whose rows are
     int count = 1;
     while (rows->next()) ++count;
     CHECK(count == kRows);
+  }
+  CHECK(connection->end());
+  connection->begin(sql::Access::ReadOnly);
+  {  // Several processes still share the work where they leave few rows.
+    const auto own = connection->prepare("SELECT pg_backend_pid()");
+    own->run({});
+    const int64_t ownProcess = own->next()->integer;
+    const auto rows = connection->streamReduced("SELECT process() FROM t WHERE i % 20 = 0");
+    CHECK(rows->next()->integer != ownProcess);
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+    int count = 1;
+    while (rows->next()) ++count;
+    CHECK(count == 5000);
   }
   CHECK(connection->end());
   connection->begin(sql::Access::ReadOnly);
