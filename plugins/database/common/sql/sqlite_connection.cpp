@@ -164,11 +164,11 @@ class SqliteConnection final : public Connection {
 
   std::unique_ptr<Rows> stream(const std::string& query, std::span<const Cell> parameters) override {
     if (!parameters.empty()) return ask(query, parameters);
-    return untilUsed(std::make_unique<RowsAhead>(*this, start(query)));
+    return untilUsed<Rows>(std::make_unique<RowsAhead>(*this, start(query)));
   }
   std::unique_ptr<Rows> streamDistinct(const std::string& query, const std::string& all) override {
     if (!plans_.of(query).seeksRepeatedRows()) return nullptr;
-    return untilUsed(std::make_unique<RowsAhead>(*this, std::make_unique<DistinctRows>(start(all))));
+    return untilUsed<Rows>(std::make_unique<RowsAhead>(*this, std::make_unique<DistinctRows>(start(all))));
   }
   std::unique_ptr<Rows> streamSorted(const SortedQuery& query) override {
     if (!file_) return nullptr;
@@ -207,7 +207,7 @@ class SqliteConnection final : public Connection {
   }
   std::unique_ptr<PreparedStatement> prepare(const std::string& query) override {
     takeLock();
-    return std::make_unique<SqliteStatement>(database_.get(), query);
+    return untilUsed<PreparedStatement>(std::make_unique<SqliteStatement>(database_.get(), query));
   }
 
   bool hasSchemas() const override { return false; }
@@ -323,10 +323,15 @@ class SqliteConnection final : public Connection {
     if (unused_ && stateOfUnusedFile(path_) != unused_) checkSqlite(database_.get(), SQLITE_BUSY);
   }
   // What was read while somebody wrote may be wrong. The end tells it.
-  std::unique_ptr<Rows> untilUsed(std::unique_ptr<Rows> rows) const {
-    struct UnusedRows final : Rows {
-      UnusedRows(const SqliteConnection& owner, std::unique_ptr<Rows> rows)
+  template <class Kind>
+  std::unique_ptr<Kind> untilUsed(std::unique_ptr<Kind> rows) const {
+    struct UnusedRows final : Kind {
+      UnusedRows(const SqliteConnection& owner, std::unique_ptr<Kind> rows)
           : owner(owner), rows(std::move(rows)) {}
+      void run(std::span<const Cell> parameters) {
+        owner.refuseIfUsed();  // A look-up may have left rows.
+        if constexpr (std::is_same_v<Kind, PreparedStatement>) rows->run(parameters);
+      }
       const Cell* next() override {
         const Cell* const row = rows->next();
         if (!row) owner.refuseIfUsed();
@@ -335,7 +340,7 @@ class SqliteConnection final : public Connection {
       bool isThereWithin(std::chrono::milliseconds time) override { return rows->isThereWithin(time); }
       void workElsewhere() override { rows->workElsewhere(); }
       const SqliteConnection& owner;
-      const std::unique_ptr<Rows> rows;
+      const std::unique_ptr<Kind> rows;
     };
     return unused_ ? std::make_unique<UnusedRows>(*this, std::move(rows)) : std::move(rows);
   }
@@ -353,7 +358,8 @@ class SqliteConnection final : public Connection {
     if (hasLock_) return;
     readSchema();
     hasLock_ = true;
-    if (file_ && use_.sharesLocks) sharedLock_.emplace(threadId_, *file_, lender_ ? lender_ : database_);
+    if (file_ && use_.sharesLocks && !unused_)
+      sharedLock_.emplace(threadId_, *file_, lender_ ? lender_ : database_);
     if (schemaProbe_->wasPreparedAgain()) forgetCatalog();
   }
 

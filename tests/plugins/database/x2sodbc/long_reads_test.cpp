@@ -244,6 +244,19 @@ TEST_CASE("a file in WAL mode is read also by those who may write nothing beside
   read.rest();
   CHECK(read.result != 0);  // Its rows may come from before and after.
   CHECK(countShort() == 2);
+
+  const auto connection = sql::openSqlite(database.server());
+  connection->begin(sql::Access::ReadOnly);
+  const auto lookup = connection->prepare("SELECT i FROM short WHERE i = 1");
+  const auto countMatches = [&] {
+    lookup->run({});
+    int count = 0;
+    while (lookup->next()) ++count;
+    return count;
+  };
+  CHECK(countMatches() == 2);
+  writeAsOwner();
+  CHECK_THROWS_AS(countMatches(), cells::Failure);
 }
 
 TEST_CASE("a short read beside a long one finds the file that has taken the place of theirs") {
