@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "database/drivers/key_room_api.h"
 #include "platform/base/enum_size.h"
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/sql/catalog.h"
@@ -117,11 +118,11 @@ const Column& Select::column(size_t table, uint16_t field) const {
 //   those of a procedure, whose fields got their lengths before anybody had seen them
 //   a moment as a text, which loses only the zone behind it
 //   those in a field of the greatest length, to which a verification could give no more room
-//   those in a field that is shorter than its key, because the record had not room for all texts; a key that
-//   is longer than any string tells nothing of that, as it got its room for look-ups
+//   those in a field that is shorter than when it was described, because the record had not room for all texts
 bool Select::mustTextFit(size_t table, uint16_t position) const {
   const FieldDescription& field = this->field(table, position);
-  const bool sharesRoom = field.length < field.keyLength && field.keyLength <= kLengthOfLongestString;
+  const bool isLinked = field.keyLength > kLengthOfLongestString;
+  const bool sharesRoom = field.length < field.keyLength - (isLinked ? kRoomForGrownKey : 0);
   return !tables_[table].table.isProcedure() && field.length < kLengthOfLongestString && !sharesRoom &&
          column(table, position).kind >= ColumnKind::Text;
 }

@@ -2,12 +2,13 @@
 
 #include <algorithm>
 
+#include "database/drivers/key_room_api.h"
+
 namespace vr {
 namespace {
 
 constexpr size_t kMostRecordBytes = UINT16_MAX;  // Offsets have 16 bits.
 constexpr size_t kLeastTextRoom = 256;           // for 255 letters of one byte
-constexpr uint16_t kServerTextRoom = 1024;       // more than for 255 letters of four bytes
 
 // How far a record has been laid out.
 struct RecordExtent {
@@ -46,8 +47,8 @@ ErrorCode checkReadLink(const DBReadTable& table) {
 }
 
 void giveKeyRoom(DBReadTable& table, uint16_t number) {
-  FieldDescription& field = table.description.fields[number];
-  field.keyLength = DBRoomForKey(field, table.record->isServerTable);
+  table.description.fields[number].keyLength =
+      DBRoomForKey(table.record->fields[number], table.record->isServerTable);
 }
 
 // A query compares the fields of its own links, so only look-ups need keys.
@@ -138,7 +139,8 @@ void DBShareTextRoom(std::vector<uint16_t*> lengths, size_t room) {
 
 uint16_t DBRoomForKey(const FieldDescription& field, bool onServer) {
   const bool mayHaveGrown = onServer && field.type == FieldType::String;
-  return mayHaveGrown ? std::max(field.keyLength, kServerTextRoom) : field.keyLength;
+  const size_t known = field.keyLength ? field.keyLength : field.length;  // Some drivers give none for keys.
+  return uint16_t(std::min<size_t>(known + (mayHaveGrown ? kRoomForGrownKey : 0), UINT16_MAX));
 }
 
 bool DBSlotFitsType(FieldType type, uint16_t length) {

@@ -70,8 +70,7 @@ void DBShareTextRoom(std::vector<uint16_t*> lengths, size_t room);
 // The slots of the table's marked fields, in their order.
 std::vector<DBSlot> DBSlotsOf(const DBReadTable&);
 
-// The bytes for a key of the field. A server's column may have been widened since it was described, and a
-// text that is cut would find other records, or none.
+// The bytes for a key of the field.
 uint16_t DBRoomForKey(const FieldDescription&, bool onServer);
 
 // Whether a driver can put a value of the type into so many bytes. A stored length may be too short.

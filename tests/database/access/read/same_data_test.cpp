@@ -151,6 +151,40 @@ TEST_CASE("a look-up compares whole texts, though their columns have been widene
     CHECK(sorted(tables->rows()) == Rows{"1|1", "2|2", "3|3"});
 }
 
+TEST_CASE("a look-up compares one of more texts than a record has room for") {
+  std::string text, columns, values, names = "wide.n other.n";
+  for (int i = 0; i < 255; ++i) text += "é";
+  for (int i = 0; i < 150; ++i) {
+    const std::string name = 'c' + std::to_string(i);
+    columns += ", " + name + " varchar(255)";
+    values += ", '" + text + '\'';
+    names += " wide." + name;
+  }
+  const SampleDatabase sqlite(BackEnd::Sqlite, "CREATE TABLE wide(n int" + columns +
+                                                   "); INSERT INTO wide VALUES (1" + values + ')');
+  const SampleDatabase postgres(
+      BackEnd::Postgres,
+      "CREATE TABLE other(n int, k varchar(255)); INSERT INTO other VALUES (7, '" + text + "')");
+  for (const TestLink& link : {TestLink{"wide.c3", "other.k"}, TestLink{"other.k", "wide.c3"}}) {
+    CAPTURE(link.from);
+    LinkedTables plain;
+    plain.addServerTable("wide", logOnToSample(sqlite));
+    plain.addServerTable("other", logOnToSample(postgres));
+    plain.link(link);
+    plain.use(names);
+    DocumentShop document;
+    document.add("wide", logOnToSample(sqlite));
+    document.add("other", logOnToSample(postgres));
+    document.link(link);
+    document.use(names);
+    for (LinkedTables* tables : {&plain, static_cast<LinkedTables*>(&document)}) {
+      const Rows rows = tables->rows();
+      REQUIRE(rows.size() == 1);
+      CHECK(rows[0].starts_with("1|7|é"));
+    }
+  }
+}
+
 TEST_CASE("a look-up in a file tells of keys that have outgrown their field, and does not miss them") {
   const SampleDatabase sqlite(
       BackEnd::Sqlite,
