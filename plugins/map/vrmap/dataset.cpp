@@ -135,6 +135,10 @@ class Totals {
         *to.values[i] += value;
       else if (total == mapControl::Average)
         *to.values[i] += (value - *to.values[i]) / count;
+      else if (total == mapControl::Largest)
+        to.values[i] = std::max(*to.values[i], value);
+      else if (total == mapControl::Smallest)
+        to.values[i] = std::min(*to.values[i], value);
     }
   }
 

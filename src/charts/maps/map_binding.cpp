@@ -14,9 +14,10 @@ constexpr char kDatasetName[] = "Brenlow Vantrel Reports Dataset";
 constexpr int16_t kMatchThreshold = 10;
 constexpr double kTitlePoints = 27;
 
-// What the values are; null if their field has gone.
-const RDFieldDefinition* summaryOf(const RDValueGridDefinitionBase& data) {
-  if (auto* own = dynamic_cast<const RDStandardValueGridDefinition*>(&data)) return own->GetSummaryField(0);
+// What the values of a series are; null if their field has gone. Two conditions share the first summary.
+const RDFieldDefinition* summaryOf(const RDValueGridDefinitionBase& data, size_t series) {
+  if (auto* own = dynamic_cast<const RDStandardValueGridDefinition*>(&data))
+    return own->GetSummaryField(own->GetConditionCount() < 2 ? series : 0);
   if (auto* crossTab = dynamic_cast<const RDCrossTabValueGridDefinition*>(&data))
     return crossTab->GetSummarizedField();
   const auto* cube = dynamic_cast<const RDOlapValueGridDefinition*>(&data);
@@ -28,18 +29,32 @@ std::string nameOf(const RDFieldDefinition* field) {
   return field ? field->GetName() : std::string();
 }
 
-MapObject<FieldList> fieldsOf(const DSAnalysisGrid& grid, const RDFieldDefinition* summary) {
+// A region may have two names, "Algeria" and "DZA", and so the values of two groups. A median, for example,
+// does not follow from those of two groups; their average lies between them.
+FieldTotal totalOfRegion(const RDFieldDefinition* summary) {
   const auto* summarized = dynamic_cast<const RDSummaryFieldDefinitionBase*>(summary);
-  const bool isAverage = summarized && summarized->GetSummaryOperation() == vrSTAverage;
+  switch (summarized ? summarized->GetSummaryOperation() : vrSTSum) {
+    case vrSTSum:
+    case vrSTCount:
+    case vrSTDistinctCount:
+    case vrSTDPercentage: return Sum;
+    case vrSTMaximum: return Largest;
+    case vrSTMinimum: return Smallest;
+    default: return Average;
+  }
+}
+
+MapObject<FieldList> fieldsOf(const DSAnalysisGrid& grid, const RDValueGridDefinitionBase& data) {
   const auto fields = createMapObject<FieldList>(kFieldList);
   fields.call(FieldList::Add, {"", "", int16_t(Single), Variant::missing()});
-  const auto add = [&](const std::string& name) {
+  const auto add = [&](const std::string& name, size_t series) {
     const std::string shown = name.empty() ? " " : name;
-    fields.call(FieldList::Add, {shown, shown, int32_t(isAverage ? Average : Sum), int32_t(Numeric)});
+    fields.call(FieldList::Add,
+                {shown, shown, int32_t(totalOfRegion(summaryOf(data, series))), int32_t(Numeric)});
   };
   const size_t count = std::min(grid.GetSeriesCount(), size_t(kMostValues));
-  for (size_t i = 0; i < count; ++i) add(grid.GetSeriesName(i));
-  if (!count) add(nameOf(summary));
+  for (size_t i = 0; i < count; ++i) add(grid.GetSeriesName(i), i);
+  if (!count) add(nameOf(summaryOf(data, 0)), 0);
   return fields;
 }
 
@@ -72,9 +87,8 @@ ErrorCode DSMapControlBase::BindDataset(const std::string& wantedLayer) {
     const Variant omitted = Variant::missing();
     control_.put(Control::MatchThreshold, kMatchThreshold);
     datasets.call(Datasets::RemoveAll);
-    dataset_ = datasets.object<Dataset>(
-        Datasets::Add, {kAsksForRows, "", kDatasetName, int32_t(kRegionField), omitted, omitted,
-                        fieldsOf(*grid_, summaryOf(data())), omitted});
+    dataset_ = datasets.object<Dataset>(Datasets::Add, {kAsksForRows, "", kDatasetName, int32_t(kRegionField),
+                                                        omitted, omitted, fieldsOf(*grid_, data()), omitted});
     themeLayer_ = dataset_.object<Layer>(Dataset::Layer);
 
     for (const auto& layer : itemsOf<Layer>(layers())) {

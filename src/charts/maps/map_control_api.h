@@ -164,7 +164,8 @@ enum class FieldList : int32_t {
   // the dataset as its source.
   Add = 100,
 };
-enum FieldTotal : int32_t { Sum = 0, Average = 1, Single = 5 };  // when several rows belong to one feature
+// What a feature has when several rows belong to it.
+enum FieldTotal : int32_t { Sum = 0, Average = 1, Largest = 2, Smallest = 3, Single = 5 };
 enum FieldKind : int32_t { Numeric = 1 };
 
 // ---- Themes

@@ -131,6 +131,24 @@ TEST_CASE("A map whose layer is gone takes another one, and keeps the old one's 
   CHECK(world.find("France") == france);
 }
 
+TEST_CASE("A region that two groups name has the value of both") {
+  const struct {
+    VRSummaryType operation;
+    const char* tip;
+  } rows[] = {{vrSTSum, "Algeria : 8"},     {vrSTCount, "Algeria : 8"},   {vrSTAverage, "Algeria : 4"},
+              {vrSTDMedian, "Algeria : 4"}, {vrSTMaximum, "Algeria : 5"}, {vrSTMinimum, "Algeria : 3"}};
+  for (const auto& row : rows) {
+    CAPTURE(int(row.operation));
+    TestWorldMap world({{"Algeria", {3}}, {"DZA", {5}}, {"France", {9}}});
+    auto data = std::make_unique<RDGroupValueGridDefinition>(world.definition());
+    data->AddConditionOptions(RDGroupOptions(&world.field("Customers.Country")));
+    data->AddSummaryField(world.summary(world.field("Orders.Amount"), 0, row.operation));
+    world.map.GetDefinition()->SetValueGridDefinition(std::move(data));
+    REQUIRE(world.draw() == 0);
+    CHECK(world.tipAt(*world.find("Algeria")) == row.tip);
+  }
+}
+
 TEST_CASE("Named groups of countries are one region each") {
   TestWorldMap world({{"Andes", {5}}, {"North", {2}}, {"France", {3}}});
   colour(world);
