@@ -10,6 +10,7 @@
 #include "client/SQLExpressionFieldDefinitions.h"
 #include "client/Section.h"
 #include "client/Sections.h"
+#include "client/SortFields.h"
 #include "client/SubreportLinks.h"
 #include "client/SubreportObject.h"
 #include "client/TableLinks.h"
@@ -74,6 +75,24 @@ TEST_CASE("Whole numbers that get decimals show them after a verification") {
   report.Database().Verify();
   report.Sections()["D"].AddFieldObject("{goods.weight}", 3000, 0);
   CHECK(pagesOf(documentOf(report.get())) == "7.00 7.00 9.25 9.25");
+}
+
+TEST_CASE("A report selects and sorts the records of a query that ends in a limit") {
+  const SampleDatabase file(BackEnd::Sqlite,
+                            "CREATE TABLE goods(id int); INSERT INTO goods VALUES (1), (2), (3), (4)");
+  const client::Application application = client::Application::create();
+  const client::Report report = application.NewReport();
+  report.Database().Tables().Add("goods", {}, {}, {}, "XQSODBC.DLL", file.server());
+  report.Sections()["D"].AddFieldObject("{goods.id}", 0, 0);
+  report.setSQLQueryString(report.SQLQueryString() + " LIMIT 3");
+  report.setRecordSelectionFormula("{goods.id} <> 2");
+  report.RecordSortFields().Add(report.Database().Tables()[1].Fields().GetItemByName("id"),
+                                vrDescendingOrder);
+  CHECK(pagesOf(documentOf(report.get())) == "3 1");
+  const TestFolder folder;
+  report.Save(folder / "limited.rpt");
+  const client::Report opened = application.OpenReport(folder / "limited.rpt");
+  CHECK(pagesOf(documentOf(opened.get())) == "3 1");
 }
 
 TEST_CASE("A report moves to PostgreSQL, and its file holds no password") {

@@ -1,5 +1,7 @@
 #include "database/access/server/query_text.h"
 
+#include <algorithm>
+
 #include "database/access/read/read.h"
 #include "database/access/server/clause_text.h"
 #include "database/access/server/push_down.h"
@@ -11,6 +13,15 @@ namespace {
 
 bool isSameClause(const SQLUserParts::Clause& a, const SQLUserParts::Clause& b) {
   return a.replaced == b.replaced && SQLStrEqualI(a.before, b.before) && SQLStrEqualI(a.after, b.after);
+}
+
+// Whether the user has written something that no condition and no order of the report can follow.
+bool endsStatement(const SQLUserParts::Clause& user) {
+  constexpr std::string_view kLastWords[] = {"LIMIT",  "OFFSET",    "FETCH",  "FOR",   "UNION",
+                                             "EXCEPT", "INTERSECT", "HAVING", "WINDOW"};
+  return std::ranges::any_of(kLastWords, [&](std::string_view word) {
+    return SQLFindClauseKeyword(user.before, word) || SQLFindClauseKeyword(user.after, word);
+  });
 }
 
 }  // namespace
@@ -39,11 +50,23 @@ SQLQueryChange SQLQueryText::ApplyText(std::string_view text) {
       where = {true, where.before + SQLNormalizeWhiteSpace(generated_.where.body) + where.after};
     query.SplitFromClause();
   }
+  const bool whereReplaced = user_.where.replaced;
+  if (user_ != before) keepEnd(text);
   const bool isSame = isSameClause(user_.from, before.from) && isSameClause(user_.where, before.where) &&
                       isSameClause(user_.orderBy, before.orderBy);
   // A selection that the statement did not hold before the edit is applied to the records as they come.
   const bool heldSelection = !generated_.where.body.empty() && !before.where.replaced;
-  return {.changed = !isSame, .whereReplaced = user_.where.replaced && heldSelection};
+  return {.changed = !isSame, .whereReplaced = whereReplaced && heldSelection};
+}
+
+// The report then selects and sorts for itself, among the records that the statement brings.
+void SQLQueryText::keepEnd(std::string_view text) {
+  const bool endsInFrom = endsStatement(user_.from);
+  if (endsInFrom && !SQLFindClauseKeyword(text, "WHERE")) user_.where = {.replaced = true};
+  if ((endsInFrom || endsStatement(user_.where)) && !SQLFindClauseKeyword(text, "ORDER BY"))
+    user_.orderBy = {.replaced = true};
+  if (SQLUserParts::Clause& order = user_.orderBy; !order.replaced && endsStatement(order))
+    order = {true, order.before + SQLNormalizeWhiteSpace(generated_.orderBy.body) + order.after};
 }
 
 ErrorCode DBDefGetGeneratedQuery(DBOpenedDatabase& database, SQLGeneratedParts& generated) {

@@ -28,6 +28,9 @@ class SQLQueryText {
   SQLQueryChange ApplyText(std::string_view text);
 
  private:
+  // No clause that the report would add later comes behind a LIMIT or a UNION, say.
+  void keepEnd(std::string_view text);
+
   const SQLGeneratedParts& generated_;
   SQLUserParts& user_;
   const OrderBy orderBy_;

@@ -176,6 +176,37 @@ TEST_CASE("An edited statement becomes the texts around its generated parts") {
   }
 }
 
+TEST_CASE("No clause of the report comes behind the end that the user gave the statement") {
+  const struct {
+    const char* text;
+    SQLUserParts parts;
+    const char* later;  // once the report has another selection, and no order
+  } cases[] = {
+      {"SELECT a FROM t LIMIT 5",
+       {.from = {false, "", " LIMIT 5"}, .where = {true}, .orderBy = {true}},
+       "SELECT a FROM t LIMIT 5"},
+      {"SELECT a FROM t WHERE a > 5 union SELECT 1",
+       {.where = {false, "", " union SELECT 1"}, .orderBy = {true}},
+       "SELECT a FROM t WHERE a > 7 union SELECT 1"},
+      {"SELECT a FROM t WHERE a > 5 ORDER BY a LIMIT 5",
+       {.orderBy = {true, "a LIMIT 5"}},
+       "SELECT a FROM t WHERE a > 7 ORDER BY a LIMIT 5"},
+      {"SELECT a FROM t, (SELECT b FROM u LIMIT 5) u",
+       {.from = {false, "", ", (SELECT b FROM u LIMIT 5) u"}},
+       "SELECT a FROM t, (SELECT b FROM u LIMIT 5) u WHERE a > 7"},
+  };
+  SQLGeneratedParts later = kGeneratedStatement;
+  later.where.body = "a > 7";
+  later.orderBy.body.clear();
+  for (const auto& c : cases) {
+    INFO(std::string(c.text));
+    SQLUserParts parts;
+    CHECK_FALSE(SQLQueryText(kGeneratedStatement, parts).ApplyText(c.text).whereReplaced);
+    CHECK(parts == c.parts);
+    CHECK(SQLComposeText(later, parts) == c.later);
+  }
+}
+
 TEST_CASE("A condition of the user's stays his own, also if it contains a selection that the text did not show") {
   const std::pair<const char*, SQLUserParts::Clause> cases[] = {
       {"b OR a > 5", {true, "b OR a > 5"}},
