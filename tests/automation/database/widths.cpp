@@ -62,18 +62,30 @@ static Variant otherEncoding(const PostgresDatabase& server, const std::string& 
 // The first is short enough for a string. The others are so only as the server counts their bytes.
 TEST_CASE("Texts of any length are read from a database that is not in UTF-8") {
   const PostgresDatabase server;
-  for (const char* encoding : {"LATIN1", "WIN1252"})
+  const struct {
+    const char *encoding, *letter;
+  } cases[] = {{"LATIN1", "'é'"},
+               {"WIN1252", "'é'"},
+               {"SQL_ASCII", "'é'"},
+               {"SQL_ASCII", "E'\\xE9'"}};  // as programs with another encoding write it there
+  for (const auto& [encoding, letter] : cases)
     for (const int letters : {100, 130, 250, 300}) {
+      CAPTURE(letter);
       CAPTURE(encoding);
       CAPTURE(letters);
       const std::string count = std::to_string(letters);
-      const Variant place = otherEncoding(server, encoding + count, encoding, "repeat('é', " + count + ")");
+      const Variant place = otherEncoding(server, encoding + count + std::to_string(strlen(letter)), encoding,
+                                          "repeat(" + std::string(letter) + ", " + count + ")");
       const client::Report report = client::Application::create().NewReport();
       report.setMorePrintEngineErrorMessages(false);
       report.Database().Tables().Add("t", {}, place, {}, "XQSODBC.DLL", "", {}, {}, kPostgresUser,
                                      kPostgresPassword);
       report.Sections()["D"].AddFieldObject("{t.k}", 0, 0);
-      CHECK(failureOf([&] { report.ReadRecords(); }) == "");
+      REQUIRE(failureOf([&] { report.ReadRecords(); }) == "");
+      if (letters > 100) continue;  // a memo
+      std::string text;
+      while (text.size() < size_t(letters) * 2) text += "é";
+      CHECK(rowsOf(documentOf(report.get()), {"t.k"})[0][0] == text);
     }
 }
 
@@ -107,4 +119,36 @@ TEST_CASE("A text that a database's encoding lacks links to none of its records"
     const Variant place = otherEncoding(server, std::string("linked_") + encoding, encoding, "'x'");
     CHECK(linkedRows(asked, place) == TextRows{{"日本", ""}, {"é", ""}, {"x", "x"}});
   }
+}
+
+TEST_CASE("A database without an encoding has texts of programs with different ones") {
+  const SampleDatabase asked(BackEnd::Sqlite,
+                             "CREATE TABLE a(k varchar(9)); INSERT INTO a VALUES ('Ω?'), ('€é'), ('x')");
+  const PostgresDatabase server;
+  const Variant place = otherEncoding(server, "mixed", "SQL_ASCII", "'x'), ('€é'), ('?\?'), (E'\\x80\\xE9'");
+  const client::Report report = client::Application::create().NewReport();
+  report.setMorePrintEngineErrorMessages(false);
+  const client::DatabaseTables tables = report.Database().Tables();
+  tables.Add("t", {}, place, {}, "XQSODBC.DLL", "", {}, {}, kPostgresUser, kPostgresPassword);
+  report.Sections()["D"].AddFieldObject("{t.k}", 0, 0);
+  const auto texts = [&](const char* selection) {
+    report.setRecordSelectionFormula(selection);
+    REQUIRE(failureOf([&] { report.ReadRecords(); }) == "");
+    return rowsOf(documentOf(report.get()), {"t.k"});
+  };
+  CHECK(texts("") == TextRows{{"x"}, {"€é"}, {"?\?"}, {"€é"}});
+  CHECK(texts("{t.k} = '€é'") == TextRows{{"€é"}, {"€é"}});
+  CHECK(texts("{t.k} startswith '€É'") == TextRows{{"€é"}, {"€é"}});
+
+  const client::Report linked = client::Application::create().NewReport();
+  linked.setMorePrintEngineErrorMessages(false);
+  const client::DatabaseTables both = linked.Database().Tables();
+  both.Add("a", {}, {}, {}, "XQSODBC.DLL", asked.server());
+  both.Add("t", {}, place, {}, "XQSODBC.DLL", "", {}, {}, kPostgresUser, kPostgresPassword);
+  linked.Database().Links().Add(both[1], both[2], "{a.k}", "{t.k}", vrJTLeftOuter, vrLTLookupParallel, false,
+                                -1);
+  for (const char* field : {"{a.k}", "{t.k}"}) linked.Sections()["D"].AddFieldObject(field, 0, 0);
+  REQUIRE(failureOf([&] { linked.ReadRecords(); }) == "");
+  CHECK(rowsOf(documentOf(linked.get()), {"a.k", "t.k"}) ==
+        TextRows{{"Ω?", ""}, {"€é", "€é"}, {"€é", "€é"}, {"x", "x"}});
 }

@@ -105,7 +105,8 @@ constexpr char kPostgresForeignKeys[] = R"(
 // The encoding of a database, by PostgreSQL's name for it.
 class Encoding {
  public:
-  explicit Encoding(std::string name) : isConverted_(name != "UTF8" && name != "SQL_ASCII") {
+  explicit Encoding(std::string name)
+      : holdsAnyBytes_(name == "SQL_ASCII"), isConverted_(name != "UTF8" && !holdsAnyBytes_) {
     if (!isConverted_) return;
     if (name.starts_with("WIN")) name.replace(0, 3, "CP");
     std::ranges::replace(name, '_', '-');
@@ -117,6 +118,7 @@ class Encoding {
     if (isKnown()) iconv_close(converter_);
   }
 
+  bool holdsAnyBytes() const { return holdsAnyBytes_; }
   bool isConverted() const { return isConverted_; }  // when the server sends a text
   // Of an encoding that the system does not know, only the server can tell.
   bool canHold(std::string_view text) {
@@ -130,7 +132,7 @@ class Encoding {
 
  private:
   bool isKnown() const { return converter_ != iconv_t(-1); }
-  bool isConverted_;
+  bool holdsAnyBytes_, isConverted_;
   iconv_t converter_ = iconv_t(-1);
 };
 
@@ -178,6 +180,8 @@ class PostgresConnection final : public Connection {
  public:
   explicit PostgresConnection(const DataSource& source)
       : connection_(logOnToPostgres(source)), own_(handle(), source), encoding_(encodingOf(handle())) {
+    // Else the server refuses all that is not UTF-8.
+    if (encoding_.holdsAnyBytes()) executeOnPostgres(handle(), "SET client_encoding = SQL_ASCII");
     // Reports read all rows, so the plan need not hurry with the first ones.
     executeOnPostgres(handle(), "SET cursor_tuple_fraction = 1");
     // Else a read of a large table begins where another one is, or was when it stopped.
@@ -308,6 +312,14 @@ class PostgresConnection final : public Connection {
   }
 
   std::string bytesOf(const std::string& text) const override {
+    // The database takes each byte for a character. In UTF-8 those of code page 1252 get two or three.
+    if (encoding_.holdsAnyBytes())
+      return Connection::bytesOf(
+          "CASE WHEN " + text +
+          R"( ~ '^([\u0001-\u007f]|[\u00c2-\u00df][\u0080-\u00bf]|[\u00e0-\u00ef][\u0080-\u00bf]{2}|)"
+          R"([\u00f0-\u00f4][\u0080-\u00bf]{3})*$' THEN )" +
+          text + " ELSE regexp_replace(regexp_replace(" + text +
+          R"(, '[\u0080-\u009f]', '...', 'g'), '[\u00a0-\u00ff]', '..', 'g') END)");
     return Connection::bytesOf(encoding_.isConverted() ? "convert_to(" + text + ", 'UTF8')" : text);
   }
   bool canHold(std::string_view text) override { return encoding_.canHold(text); }

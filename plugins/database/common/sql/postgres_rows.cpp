@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "platform/base/text.h"
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/sql/own_reads.h"
 #include "plugins/database/common/sql/postgres_values.h"
@@ -33,7 +34,7 @@ using PostgresResult = std::unique_ptr<PGresult, decltype(&PQclear)>;
   std::string text(field(PG_DIAG_MESSAGE_PRIMARY));
   if (text.empty()) text = PQerrorMessage(connection);
   throw Failure(isLost ? DriverCode::ServerNotOpened : DriverCode::ServerError,
-                text.substr(0, text.find('\n')));
+                repairText(text.substr(0, text.find('\n'))));
 }
 
 PostgresResult checkedResult(PGconn* connection, PGresult* answer) {
@@ -73,15 +74,22 @@ PostgresResult resultOf(PGconn* connection, Send send) {
   return lastResult(connection, PQgetResult(connection));
 }
 
+TextBytes textBytesOf(const PGconn* connection) {
+  const char* const encoding = PQparameterStatus(connection, "client_encoding");
+  return encoding && encoding == std::string_view("SQL_ASCII") ? TextBytes::Any : TextBytes::Utf8;
+}
+
 // The rows of one result after the other. All results have the same columns.
 class ResultRows final : public Rows {
  public:
+  explicit ResultRows(const PGconn* connection) : texts_(textBytesOf(connection)) {}
+
   void take(PostgresResult result) {
     result_ = std::move(result);
     row_ = 0;
     count_ = PQntuples(result_.get());
     for (int column = int(cells_.size()); column < PQnfields(result_.get()); ++column) {
-      const PostgresDecoder decode = postgresDecoder(PQftype(result_.get(), column));
+      const PostgresDecoder decode = postgresDecoder(PQftype(result_.get(), column), texts_);
       if (!decode) throw Failure(DriverCode::Failed, textId::sqlUnreadableType);
       columns_.push_back({decode});
       cells_.emplace_back();
@@ -108,6 +116,7 @@ class ResultRows final : public Rows {
     PostgresDecoder decode;
     std::string spare;
   };
+  const TextBytes texts_;
   PostgresResult result_{nullptr, PQclear};
   int row_ = 0, count_ = 0;
   std::vector<ResultColumn> columns_;
@@ -128,6 +137,22 @@ struct PostgresParameters {
       lengths.push_back(int(texts[i].size()));
       formats.push_back(cells[i].kind == CellKind::Bytes ? kBinaryFormat : kTextFormat);
     }
+  }
+
+  // Answers false where the code page has the same bytes for them, or lacks a character.
+  bool turnToCodePage() {
+    bool hasTurned = false;
+    for (size_t i = 0; i < texts.size(); ++i) {
+      if (!values[i] || formats[i] != kTextFormat) continue;
+      std::string bytes = toCodePage(texts[i]);
+      if (bytes == texts[i]) continue;
+      if (fromCodePage(bytes) != texts[i]) return false;
+      texts[i] = std::move(bytes);
+      values[i] = texts[i].c_str();
+      lengths[i] = int(texts[i].size());
+      hasTurned = true;
+    }
+    return hasTurned;
   }
 
   PostgresResult execute(PGconn* connection, const std::string& statement) const {
@@ -194,7 +219,7 @@ class PostgresCursor final : public Rows {
   PGconn* connection_;
   size_t rowsAskedFor_ = 0;  // It is 0 once the last batch has come.
   Clock::time_point askedAt_;
-  ResultRows batch_;
+  ResultRows batch_{connection_};
 };
 
 class PostgresSingleRows final : public Rows {
@@ -226,7 +251,7 @@ class PostgresSingleRows final : public Rows {
   PGconn* connection_;
   bool hasBegun_ = false;
   Clock::time_point noted_;  // when it last told that its rows are taken
-  ResultRows rows_;
+  ResultRows rows_{connection_};
 };
 
 class PostgresStatement final : public PreparedStatement {
@@ -237,16 +262,29 @@ class PostgresStatement final : public PreparedStatement {
 
   void run(std::span<const Cell> parameters) override {
     parameters_.set(parameters);
-    rows_.take(checkedResult(
-        connection_, PQexecPrepared(connection_, "", int(parameters.size()), parameters_.values.data(),
-                                    parameters_.lengths.data(), parameters_.formats.data(), kBinaryFormat)));
+    mayBeInCodePage_ = textBytesOf(connection_) == TextBytes::Any;
+    run();
   }
 
-  const Cell* next() override { return rows_.next(); }
+  const Cell* next() override {
+    if (const Cell* cells = rows_.next()) return cells;
+    // Other rows may have the same texts in other bytes.
+    if (!std::exchange(mayBeInCodePage_, false) || !parameters_.turnToCodePage()) return nullptr;
+    run();
+    return rows_.next();
+  }
 
  private:
+  void run() {
+    rows_.take(checkedResult(
+        connection_,
+        PQexecPrepared(connection_, "", int(parameters_.values.size()), parameters_.values.data(),
+                       parameters_.lengths.data(), parameters_.formats.data(), kBinaryFormat)));
+  }
+
   PGconn* connection_;
-  ResultRows rows_;
+  bool mayBeInCodePage_ = false;
+  ResultRows rows_{connection_};
   PostgresParameters parameters_;
 };
 
@@ -260,7 +298,7 @@ void executeOnPostgres(PGconn* connection, const char* statement) {
 std::unique_ptr<Rows> askPostgres(PGconn* connection, const std::string& query, std::span<const Cell> cells) {
   PostgresParameters parameters;
   parameters.set(cells);
-  auto rows = std::make_unique<ResultRows>();
+  auto rows = std::make_unique<ResultRows>(connection);
   rows->take(parameters.execute(connection, query));
   return rows;
 }

@@ -16,6 +16,7 @@
 #include <chrono>
 
 #include "framework/base/date.h"
+#include "platform/base/text.h"
 #include "plugins/database/common/cells/failure.h"
 
 namespace vr::sql {
@@ -131,6 +132,10 @@ Cell decodeText(std::string_view bytes, std::string&) {
   return Cell::text(bytes);
 }
 
+Cell decodeAnyText(std::string_view bytes, std::string& spare) {
+  return Cell::text(isValidText(bytes) ? bytes : spare = fromCodePage(bytes));
+}
+
 Cell decodeBytes(std::string_view bytes, std::string&) {
   return Cell::blob(bytes);
 }
@@ -174,8 +179,9 @@ const PostgresType& postgresType(uint32_t id) {
 
 }  // namespace
 
-PostgresDecoder postgresDecoder(uint32_t typeId) {
-  return postgresType(typeId).decode;
+PostgresDecoder postgresDecoder(uint32_t typeId, TextBytes texts) {
+  const PostgresDecoder decode = postgresType(typeId).decode;
+  return decode == decodeText && texts == TextBytes::Any ? decodeAnyText : decode;
 }
 
 void setPostgresType(Column& column, uint32_t typeId, int32_t modifier) {

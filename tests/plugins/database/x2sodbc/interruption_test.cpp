@@ -109,7 +109,8 @@ TEST_CASE("a time limit of the server ends slow work, but no read whose rows are
   const PostgresDatabase database;
   database.execute(
       "CREATE TABLE t AS SELECT generate_series(1, 100000) i; ANALYZE t;"
-      "CREATE FUNCTION process() RETURNS int PARALLEL SAFE LANGUAGE plpgsql AS 'BEGIN RETURN pg_backend_pid(); "
+      "CREATE FUNCTION process() RETURNS int PARALLEL SAFE LANGUAGE plpgsql AS 'BEGIN RETURN "
+      "pg_backend_pid(); "
       "END'");
   for (const char* setting : {"statement_timeout = '500ms'", "parallel_leader_participation = off",
                               "parallel_setup_cost = 0", "min_parallel_table_scan_size = 0"})
