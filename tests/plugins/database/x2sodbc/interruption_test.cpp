@@ -146,6 +146,20 @@ TEST_CASE("a time limit of the server ends slow work, but no read whose rows are
                        "canceling statement due to statement timeout", cells::Failure);
 }
 
+TEST_CASE("a read with a selection rests longer than the server lets a transaction rest") {
+  const PostgresDatabase database;
+  for (const char* setting : {"statement_timeout = '1min'", "idle_in_transaction_session_timeout = '300ms'"})
+    database.execute("ALTER DATABASE " + database.name() + " SET " + setting);
+  const auto connection = sql::openPostgres(sourceOf(database));
+  connection->begin(sql::Access::ReadOnly);
+  const auto rows = connection->streamReduced("SELECT repeat('x', 10000) FROM generate_series(1, 3000)");
+  REQUIRE(rows->next());
+  std::this_thread::sleep_for(std::chrono::seconds(1));
+  int count = 1;
+  while (rows->next()) ++count;
+  CHECK(count == 3000);
+}
+
 TEST_CASE("a read fails that keeps itself waiting by another one of the program, and others wait on") {
   const PostgresDatabase database;
   database.execute("CREATE TABLE t AS SELECT generate_series(1, 5000) i; CREATE TABLE apart AS SELECT 1 i");
