@@ -67,7 +67,9 @@ DSDataSourceManager* DSDataSourceBase::GetDataSourceManager() const {
 }
 
 void DSDataSourceBase::SetParameters(const DSDataSourceParameters& parameters) {
-  parameters_ = std::make_unique<DSDataSourceParameters>(parameters);
+  auto own = std::make_unique<DSDataSourceParameters>(parameters);
+  own->TakeDatabaseValuesOf(*parameters_);
+  parameters_ = std::move(own);
 }
 
 uint16_t DSDataSourceBase::GetBaseLevel() const {

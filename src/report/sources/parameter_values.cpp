@@ -12,15 +12,12 @@
 namespace vr {
 
 // A stored procedure runs with its own value where nobody was asked, so formulas get that too. Null if the run
-// has no value. `ownOfDatabase` may become the answer.
+// has no value.
 static const DSPromptingVarValue* valueInRun(const DSDataSourceParameters& parameters,
-                                             const RDPromptingVarFieldDefinition& field,
-                                             DSPromptingVarValue& ownOfDatabase) {
+                                             const RDPromptingVarFieldDefinition& field) {
   const DSPromptingVarValue* held = parameters.FindPromptingValue(field.GetSequenceNumber());
   if (!held || held->IsGiven() || !field.IsFromDatabase()) return held;
-  ownOfDatabase.SetField(held->GetField());
-  ownOfDatabase.TakeDatabaseValues();
-  return &ownOfDatabase;
+  return &parameters.GetDatabaseValue(*held->GetField());
 }
 
 ErrorCode DSDataSourceBase::GetParameterValues(RDFieldDefinition& field,
@@ -29,8 +26,7 @@ ErrorCode DSDataSourceBase::GetParameterValues(RDFieldDefinition& field,
   values.clear();
   rangeFlags.clear();
   const auto& parameter = static_cast<const RDPromptingVarFieldDefinition&>(field);
-  DSPromptingVarValue ownOfDatabase;
-  const DSPromptingVarValue* held = valueInRun(*parameters_, parameter, ownOfDatabase);
+  const DSPromptingVarValue* held = valueInRun(*parameters_, parameter);
   if (!held) return 0;
   const auto add = [&](const void* bytes) {
     values.push_back(makeRef<DSCachedDataValue>(&field, bytes));
@@ -52,8 +48,7 @@ ErrorCode DSDataSourceBase::PromptForParameters() {
 
 ParameterContext ParameterContextOf(const DSDataSourceParameters& parameters) {
   return [&parameters](const RDPromptingVarFieldDefinition& field) -> FLRunValue {
-    DSPromptingVarValue ownOfDatabase;
-    const DSPromptingVarValue* held = valueInRun(parameters, field, ownOfDatabase);
+      const DSPromptingVarValue* held = valueInRun(parameters, field);
     if (!held) return {};
     const auto valueOf = [&](const void* bytes) {
       return bytes ? FLValueOfFieldData(field.GetValueType(), bytes) : FLRunValue();

@@ -86,6 +86,23 @@ const void* DSDataSourceParameters::GetFirstValueOf(uint16_t parameter) const {
   return value ? value->GetDiscreteValue(0) : nullptr;
 }
 
+const DSPromptingVarValue& DSDataSourceParameters::GetDatabaseValue(
+    RDPromptingVarFieldDefinition& field) const {
+  for (auto& value : databaseValues_)
+    if (value->GetField() == &field) return *value;
+  auto value = std::make_unique<DSPromptingVarValue>(&field);
+  value->TakeDatabaseValues();
+  return *databaseValues_.emplace_back(std::move(value));
+}
+
+void DSDataSourceParameters::ForgetDatabaseValues() {
+  databaseValues_.clear();
+}
+
+void DSDataSourceParameters::TakeDatabaseValuesOf(DSDataSourceParameters& former) {
+  databaseValues_ = std::move(former.databaseValues_);
+}
+
 void DSDataSourceParameters::SetValue(std::unique_ptr<DSPromptingVarValue> value) {
   std::erase_if(values_,
                 [&](auto& held) { return !held->GetField() || held->GetField() == value->GetField(); });

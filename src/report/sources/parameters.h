@@ -105,6 +105,11 @@ class DSDataSourceParameters : public QMAssociationItem {
   const void* GetFirstValueOf(uint16_t parameter) const;              // null also for a range
   void SetValue(std::unique_ptr<DSPromptingVarValue>);  // Takes the place of the one for the same field.
   void SetDefaultValues();                              // Each gets its field's first default value.
+  // Where nobody was asked, a stored procedure has run with what its database had. The records stay with that
+  // when the database gets another value for a run that fails.
+  const DSPromptingVarValue& GetDatabaseValue(RDPromptingVarFieldDefinition&) const;
+  void ForgetDatabaseValues();  // The procedures run again.
+  void TakeDatabaseValuesOf(DSDataSourceParameters& former);
 
   const std::vector<Ref<RDReportAlert>>& GetAlerts() const { return alerts_; }
   RDReportAlert* FindAlert(std::string_view name) const;
@@ -142,6 +147,7 @@ class DSDataSourceParameters : public QMAssociationItem {
 
   RDReportDocument* report_;
   Values values_;
+  mutable Values databaseValues_;  // those that were wanted; not stored
   std::unique_ptr<DSDrillDownParameters> drillDown_;
   GroupPath path_;
   std::vector<Ref<RDReportAlert>> alerts_;

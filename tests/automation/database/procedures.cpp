@@ -101,6 +101,31 @@ TEST_CASE("Where nobody is asked for forgotten values, formulas get those with w
   }
 }
 
+TEST_CASE("Records that a procedure has given for its own value stay with that when a run with another fails") {
+  SampleDatabase server(BackEnd::Postgres, kProcedure);
+  const TestFolder folder;
+  {
+    const TestReport report;
+    const ClientTables shop(report.document());
+    addWithValues(shop, server, "above", {{"lowest", 0}, {"buyer", 2}});
+    const client::Report client = handleOf<client::Report>(report.document());
+    client.setEnableParameterPrompting(false);
+    client.DiscardSavedData();
+    shop.rows({"above.id", "?buyer"});
+    must(report.document().SaveToFile(folder / "orders.rpt", true, FileFormat::Current));
+  }
+  server.execute("DROP FUNCTION above(numeric, integer)");
+  const client::Report opened = client::Application::create().OpenReport(folder / "orders.rpt");
+  opened.setEnableParameterPrompting(false);
+  const TextRows records = {{"10", "2"}, {"12", "2"}};
+  CHECK(rowsOf(documentOf(opened.get()), {"above.id", "?buyer"}) == records);
+  const client::ParameterFieldDefinition buyer = opened.ParameterFields().GetItemByName("buyer");
+  buyer.SetCurrentValue(1);
+  CHECK_THROWS(opened.ReadRecords());
+  buyer.ClearCurrentValueAndRange();
+  CHECK(rowsOf(documentOf(opened.get()), {"above.id", "?buyer"}) == records);
+}
+
 // The report has one field for both parameters.
 TEST_CASE("A value for a further procedure takes the place of that from an earlier run") {
   const SampleDatabase server(
