@@ -48,7 +48,7 @@ ErrorCode DSDataSourceBase::PromptForParameters() {
 
 ParameterContext ParameterContextOf(const DSDataSourceParameters& parameters) {
   return [&parameters](const RDPromptingVarFieldDefinition& field) -> FLRunValue {
-      const DSPromptingVarValue* held = valueInRun(parameters, field);
+    const DSPromptingVarValue* held = valueInRun(parameters, field);
     if (!held) return {};
     const auto valueOf = [&](const void* bytes) {
       return bytes ? FLValueOfFieldData(field.GetValueType(), bytes) : FLRunValue();

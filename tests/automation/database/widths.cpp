@@ -108,6 +108,11 @@ TEST_CASE("Texts are linked with all characters that a database's encoding has")
   const PostgresDatabase server;
   const Variant place = otherEncoding(server, "japanese", "EUC_JP", "'㈱－①'");
   CHECK(linkedRows(asked, place) == TextRows{{"㈱－①", "㈱－①"}});
+
+  // These only look like some that it has.
+  const SampleDatabase similar(BackEnd::Sqlite,
+                               "CREATE TABLE a(k varchar(9)); INSERT INTO a VALUES ('1〜2'), ('㈱−①'), ('£')");
+  CHECK(linkedRows(similar, place) == TextRows{{"1〜2", ""}, {"㈱−①", ""}, {"£", ""}});
 }
 
 TEST_CASE("A text that a database's encoding lacks links to none of its records") {

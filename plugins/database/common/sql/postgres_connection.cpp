@@ -102,6 +102,9 @@ constexpr char kPostgresForeignKeys[] = R"(
   WHERE contype = 'f' AND ($1 = '' OR conrelid = to_regclass($1)) AND ($2 = '' OR confrelid = to_regclass($2))
   ORDER BY conname, k.oid, position)";
 
+// The system takes them for others that look alike. PostgreSQL refuses them, and with them the whole read.
+constexpr std::string_view kLackingInJapanese[] = {"¢", "£", "¥", "¬", "—", "‖", "‾", "−", "〜"};
+
 // The encoding of a database, by PostgreSQL's name for it.
 class Encoding {
  public:
@@ -110,7 +113,8 @@ class Encoding {
     if (!isConverted_) return;
     if (name.starts_with("WIN")) name.replace(0, 3, "CP");
     std::ranges::replace(name, '_', '-');
-    if (name == "EUC-JP") name = "EUC-JP-MS";  // PostgreSQL's has "㈱" and "－" too.
+    isJapanese_ = name == "EUC-JP";
+    if (isJapanese_) name = "EUC-JP-MS";  // PostgreSQL's has "㈱" and "－" too.
     converter_ = iconv_open(name.c_str(), "UTF-8");
   }
   Encoding(const Encoding&) = delete;
@@ -123,6 +127,8 @@ class Encoding {
   // Of an encoding that the system does not know, only the server can tell.
   bool canHold(std::string_view text) {
     if (!isKnown()) return true;
+    const auto isInText = [&](std::string_view sign) { return text.find(sign) != text.npos; };
+    if (isJapanese_ && std::ranges::any_of(kLackingInJapanese, isInText)) return false;
     std::string from(text), to(4 * text.size() + 16, '\0');
     char *next = from.data(), *end = to.data();
     size_t left = from.size(), room = to.size();
@@ -132,7 +138,7 @@ class Encoding {
 
  private:
   bool isKnown() const { return converter_ != iconv_t(-1); }
-  bool holdsAnyBytes_, isConverted_;
+  bool holdsAnyBytes_, isConverted_, isJapanese_ = false;
   iconv_t converter_ = iconv_t(-1);
 };
 
