@@ -91,6 +91,23 @@ TEST_CASE("a key may be as long as its field") {
   CHECK(shop.rows() == Rows{"2|" + name + "2"});
 }
 
+TEST_CASE("a link compares whole texts where a column has been widened since a document described it") {
+  const TestFolder folder;
+  SqliteDatabase(folder / "a.db")
+      .execute("CREATE TABLE a(k varchar(60)); INSERT INTO a VALUES ('The kingdom of Holland and Friesland 2')");
+  SqliteDatabase(folder / "b.db").execute("CREATE TABLE b(k varchar(5), n smallint)");
+  DocumentShop shop;
+  shop.add("a", sqliteLogOn(folder / "a.db"));
+  shop.add("b", sqliteLogOn(folder / "b.db"));
+  shop.link({"a.k", "b.k"});
+  shop.use("b.n a.k");
+  SqliteDatabase(folder / "b.db")
+      .execute("DROP TABLE b; CREATE TABLE b(k varchar(60), n smallint);"
+               "INSERT INTO b VALUES ('The kingdom of Holland and Friesland 1', 1),"
+               " ('The kingdom of Holland and Friesland 2', 2)");
+  CHECK(shop.rows() == Rows{"2|The kingdom of Holland and Friesland 2"});
+}
+
 TEST_CASE(
     "a request narrows what drives a document's read, under the document's names or the physical ones") {
   for (const Place place : {Place::XBase, Place::Sqlite}) {
