@@ -64,7 +64,7 @@ void TabbedSortExpert::saveTab(CDataExchange& x) {
   std::string othersName;
   const bool withOthers = isChecked(kWithOthers);
   if (type != GroupSortType::All) {
-    if (!text(kNumber).empty()) DDX_Number(x, kNumber, number, 0, kMostGroups);
+    if (!text(kNumber).empty()) DDX_Number(x, kNumber, number, 1, kMostGroups);
     if (withOthers) DDX_Text(x, kOthersName, othersName, kLongestName);
   }
   if (!saveSummaries(tab_, type)) number = 0;

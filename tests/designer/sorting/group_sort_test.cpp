@@ -103,12 +103,15 @@ TEST_CASE("A tab is left only with a number of groups that can be kept, and canc
       return dynamic_cast<CTabCtrl&>(*dialog.GetDlgItem(kTabs)).GetCurSel() == tab;
     };
   };
-  DialogScript::answer("32767", IDOK);
+  for (int refused = 0; refused < 2; ++refused) DialogScript::answer("32767", IDOK);
   DialogScript(kTemplate)
       .select(kType, "Bottom N")
       .setText(kNumber, "65537")
       .select(kTabs, 1)
       .step("stay on the tab", tabIs(0))
+      .setText(kNumber, "0")  // It would show all groups.
+      .select(kTabs, 1)
+      .step("stay on the tab again", tabIs(0))
       .setText(kNumber, "")
       .select(kTabs, 1)
       .step("go on", tabIs(1))
