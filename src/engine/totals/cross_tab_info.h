@@ -16,7 +16,7 @@ class DSCrossTabTotallerInfo {
   const DSSummaryInfoList& GetSummaries() const { return *summaries_; }  // of each cell
   using Groups = std::vector<std::unique_ptr<DSGroupSubtotalInfo>>;      // from the outermost
   const Groups& GetGroups(Axis axis) const { return groups_[axis]; }
-  bool IsEmpty() const { return !summaries_->size() || (groups_.rows.empty() && groups_.columns.empty()); }
+  bool IsEmpty() const { return !summaries_->size(); }
 
  private:
   RDReportObject& crossTab_;

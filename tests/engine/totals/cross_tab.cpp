@@ -68,6 +68,7 @@ TEST_CASE("A cross-tab has a total for each group of its rows and of its columns
        {},
        {"Total", "12/1/2000 16", "Di 16", "none 16", "5/1/2000 1", "2/1/2001 2", "Ana 3", "5/1/2000 4",
         "Bo 4", "Chile 7", "2/1/2001 8", "Cy 8", "Peru 8", "Total 31"}},
+      {"no groups at all", {}, {}, {"Total", "Total 31"}},
       {"descending",
        {{"T.Country", 0, vrDescendingOrder}},
        {},

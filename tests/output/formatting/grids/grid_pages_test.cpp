@@ -368,6 +368,21 @@ TEST_CASE("each group has a cross-tab of its own, and pages know their count") {
       "/C 1 1 Total c1 Total p4/4");
 }
 
+TEST_CASE("a cross-tab without any group shows its grand total, also where such totals are left out") {
+  for (const bool hides : {false, true}) {
+    CAPTURE(hides);
+    Book book({"a1", "a2", "a3", "b1", "b2", "b3", "b4"});
+    book.paper = {9000, 15000};
+    for (RDSection* section : {&book.header(), &book.details(), &book.footer()})
+      Book::options(*section).suppress = true;
+    RDCrossTabObject& grid =
+        addCrossTab(book.section(AreaKind::Report, false), {.summaries = {{"T.Amount"}}});
+    for (Axis axis : kAxes) grid.GetStyle().SetHidesGrandTotal(axis, hides);
+    grid.Layout();
+    CHECK(book.read() == "28 Total Total");
+  }
+}
+
 TEST_CASE("the title of a total is no duplicate of that in the cross-tab above it") {
   const auto pagesWhere = [](bool suppressesDuplicates) {
     Book book;
