@@ -37,9 +37,14 @@ constexpr char kPostgresTables[] = R"(
 
 // A row for each parameter of each function whose result and parameters have known types. Of the typtypes,
 // 'p' is a pseudo-type, 'c' the type of a row and 'd' a domain. A location that names the types still finds
-// the function when no other one shares its name any more.
+// the function when no other one shares its name any more. It may have been written for another search path:
+// `types` has schemas where they are needed now, `qualified` always, `bare` never.
 constexpr char kPostgresProcedures[] = R"(
-  SELECT nspname, proname || CASE WHEN namesakes > 1 OR right($1, length(types)) = types THEN types ELSE '' END,
+  SELECT nspname,
+         proname || CASE WHEN right($1, length(types)) = types THEN types
+                         WHEN right($1, length(qualified)) = qualified THEN qualified
+                         WHEN right($1, length(bare)) = bare AND alike = 1 THEN bare
+                         WHEN namesakes > 1 THEN types ELSE '' END,
          obj_description(f.id, 'pg_proc'), (nspname IN ('pg_catalog', 'information_schema'))::int,
          (NOT pg_function_is_visible(f.id))::int, proname, (provolatile = 'v')::int,
          a.name, format_type(a.type, -1), (CASE t.typtype WHEN 'd' THEN t.typbasetype ELSE t.oid END)::bigint,
@@ -48,8 +53,13 @@ constexpr char kPostgresProcedures[] = R"(
     SELECT p.oid AS id, nspname, proname, provolatile, proargtypes, proallargtypes, proargmodes, proargnames,
            '(' || oidvectortypes(proargtypes) || ')' AS types,
            count(*) OVER (PARTITION BY pronamespace, proname) AS namesakes,
-           min(p.oid::bigint) OVER (PARTITION BY pronamespace, proname) AS oldest
+           min(p.oid::bigint) OVER (PARTITION BY pronamespace, proname) AS oldest,
+           qualified, bare, count(*) OVER (PARTITION BY pronamespace, proname, bare) AS alike
     FROM pg_proc p JOIN pg_namespace n ON n.oid = pronamespace JOIN pg_type r ON r.oid = prorettype
+      CROSS JOIN LATERAL (
+        SELECT '(' || replace(array_to_string(object_args, ', '), 'pg_catalog.', '') || ')' AS qualified
+        FROM pg_identify_object_as_address('pg_proc'::regclass, p.oid, 0)) q
+      CROSS JOIN LATERAL regexp_replace(qualified, '("[^"]*"|[^ ,("]+)[.]', '', 'g') AS bare
     WHERE prokind = 'f' AND provariadic = 0 AND (proretset OR r.typtype = 'c' OR proallargtypes IS NOT NULL)
       AND (r.typtype <> 'p' OR (r.typname = 'record' AND proallargtypes IS NOT NULL))
       AND NOT EXISTS (SELECT 1 FROM pg_type WHERE oid = ANY (proargtypes) AND typtype = 'p')

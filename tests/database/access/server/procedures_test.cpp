@@ -113,6 +113,40 @@ TEST_CASE("Functions that return rows are listed, and namesakes are told apart b
   CHECK(procedures == TextRow{"public.noted", "public.offers", "public.twin(integer)", "public.twin(text)"});
 }
 
+TEST_CASE("A function is found by its parameters' types, whether the search path reaches them or not") {
+  const SampleDatabase database(BackEnd::Postgres, R"(
+    CREATE SCHEMA own; CREATE TYPE own.kind AS ENUM ('x');
+    CREATE SCHEMA "a.b"; CREATE TYPE "a.b".kind AS ENUM ('x');
+    CREATE FUNCTION twin(own.kind, text) RETURNS TABLE(n integer) LANGUAGE sql AS $$ SELECT 1 $$;
+    CREATE FUNCTION twin(integer) RETURNS TABLE(n integer) LANGUAGE sql AS $$ SELECT 2 $$;
+    CREATE FUNCTION pair(own.kind, text) RETURNS TABLE(n integer) LANGUAGE sql AS $$ SELECT 3 $$;
+    CREATE FUNCTION pair("a.b".kind, text) RETURNS TABLE(n integer) LANGUAGE sql AS $$ SELECT 4 $$;)");
+  const struct {
+    const char *path, *location, *result;
+  } cases[] = {
+      {"public", "public.twin(own.kind, text)", "1"},
+      {"public", "public.twin(kind, text)", "1"},
+      {"public, own", "public.twin(own.kind, text)", "1"},
+      {"public, own", "public.twin(kind, text)", "1"},
+      {"public, own", "public.pair(own.kind, text)", "3"},
+      {"public, own", "public.pair(kind, text)", "3"},
+      {"public, own", "public.pair(\"a.b\".kind, text)", "4"},
+      {"public, \"a.b\"", "public.pair(own.kind, text)", "3"},
+      {"public, \"a.b\"", "public.pair(\"a.b\".kind, text)", "4"},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(std::string(c.path));
+    CAPTURE(std::string(c.location));
+    database.execute("ALTER DATABASE " + database.postgres().name() + " SET search_path = " + c.path);
+    database.postgres().killConnections();
+    const TypingUser user({"x", "t"});
+    Report report;
+    report.add(database, "f", c.location);
+    report.describe({.fields = fields("f.n")});
+    CHECK(report.readTexts(fields("f.n")) == TextRows{{c.result}});
+  }
+}
+
 TEST_CASE("A function is joined to a table, and looked up from another database") {
   const SampleDatabase database(BackEnd::Postgres, kFunctions);
   const SampleDatabase file(BackEnd::Sqlite, "CREATE TABLE items(id int); INSERT INTO items VALUES (1), (2)");
