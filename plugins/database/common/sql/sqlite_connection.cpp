@@ -94,7 +94,10 @@ std::optional<FileNumbers> fileAt(const std::string& path) {
 using FileState = std::tuple<dev_t, ino_t, off_t, time_t, long>;
 
 // Nothing while somebody else writes, or has left something half-written: then not all is in the file itself.
-std::optional<FileState> stateOfUnusedFile(const std::string& path) {
+// SQLite writes that beside the file, not beside a link to it.
+std::optional<FileState> stateOfUnusedFile(const std::string& link) {
+  std::error_code error;
+  const std::string path = std::filesystem::canonical(link, error);
   struct stat file;
   for (const char* log : {"-wal", "-journal"})
     if (stat((path + log).c_str(), &file) == 0 && file.st_size > 0) return {};

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <chrono>
 #include <filesystem>
+#include <fstream>
 #include <optional>
 #include <thread>
 
@@ -257,6 +258,17 @@ TEST_CASE("a file in WAL mode is read also by those who may write nothing beside
   CHECK(countMatches() == 2);
   writeAsOwner();
   CHECK_THROWS_AS(countMatches(), cells::Failure);
+}
+
+TEST_CASE("a file is not read without the log that somebody has left beside it, nor by a link to the file") {
+  const TestFolder folder, links;
+  const std::string file = folder / "t.db", link = links / "t.db";
+  SqliteDatabase(file).execute("PRAGMA journal_mode = wal; CREATE TABLE t(i int)");
+  std::filesystem::create_symlink("/nowhere/at/all", file + "-shm");
+  std::filesystem::create_symlink(file, link);
+  CHECK_NOTHROW(openSqlite(link));
+  std::ofstream(file + "-wal") << "the newest rows";
+  for (const std::string& path : {file, link}) CHECK_THROWS_AS(openSqlite(path), cells::Failure);
 }
 
 TEST_CASE("a short read beside a long one finds the file that has taken the place of theirs") {
