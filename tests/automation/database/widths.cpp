@@ -131,6 +131,7 @@ TEST_CASE("A database without an encoding has texts of programs with different o
                              "CREATE TABLE a(k varchar(9)); INSERT INTO a VALUES ('Ω?'), ('€é'), ('x')");
   const PostgresDatabase server;
   const Variant place = otherEncoding(server, "mixed", "SQL_ASCII", "'x'), ('€é'), ('?\?'), (E'\\x80\\xE9'");
+  server.execute("ALTER DATABASE mixed SET standard_conforming_strings = off");  // as old ones have it
   const client::Report report = client::Application::create().NewReport();
   report.setMorePrintEngineErrorMessages(false);
   const client::DatabaseTables tables = report.Database().Tables();

@@ -329,13 +329,14 @@ class PostgresConnection final : public Connection {
 
   std::string bytesOf(const std::string& text) const override {
     // The database takes each byte for a character. In UTF-8 those of code page 1252 get two or three.
+    // Where it is older than its server, it may take "\" in plain quotes for the beginning of an escape.
     if (encoding_.holdsAnyBytes())
       return Connection::bytesOf(
           "CASE WHEN " + text +
-          R"( ~ '^([\u0001-\u007f]|[\u00c2-\u00df][\u0080-\u00bf]|[\u00e0-\u00ef][\u0080-\u00bf]{2}|)"
-          R"([\u00f0-\u00f4][\u0080-\u00bf]{3})*$' THEN )" +
+          R"( ~ E'^([\\u0001-\\u007f]|[\\u00c2-\\u00df][\\u0080-\\u00bf]|)"
+          R"([\\u00e0-\\u00ef][\\u0080-\\u00bf]{2}|[\\u00f0-\\u00f4][\\u0080-\\u00bf]{3})*$' THEN )" +
           text + " ELSE regexp_replace(regexp_replace(" + text +
-          R"(, '[\u0080-\u009f]', '...', 'g'), '[\u00a0-\u00ff]', '..', 'g') END)");
+          R"(, E'[\\u0080-\\u009f]', '...', 'g'), E'[\\u00a0-\\u00ff]', '..', 'g') END)");
     return Connection::bytesOf(encoding_.isConverted() ? "convert_to(" + text + ", 'UTF8')" : text);
   }
   bool canHold(std::string_view text) override { return encoding_.canHold(text); }
