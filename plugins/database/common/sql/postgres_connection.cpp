@@ -361,14 +361,16 @@ class PostgresConnection final : public Connection {
  private:
   enum LetterPairs { Usual, Turkish };
 
-  // Whether a statement may last for a limited time only, and a transaction rest for as long between two.
+  // Whether a statement may last for a limited time only, and a transaction rest for as long between two. The
+  // view of all settings is slow, and most servers have no limit.
   bool hasTimeLimit() {
-    constexpr char kLimits[] = R"(
-      SELECT (statement.setting::int > 0
-              AND (rest.setting::int = 0 OR rest.setting::int >= statement.setting::int))::int
+    constexpr char kMayRestAsLong[] = R"(
+      SELECT min((rest.setting::int = 0 OR rest.setting::int >= statement.setting::int)::int)
       FROM pg_settings statement, pg_settings rest
       WHERE statement.name = 'statement_timeout' AND rest.name = 'idle_in_transaction_session_timeout')";
-    if (!hasTimeLimit_) hasTimeLimit_ = catalogRows(kLimits, 1)[0][0] == "1";
+    if (!hasTimeLimit_)
+      hasTimeLimit_ = catalogRows("SHOW statement_timeout", 1)[0][0] != "0" &&
+                      catalogRows(kMayRestAsLong, 1)[0][0] != "0";
     return *hasTimeLimit_;
   }
 
