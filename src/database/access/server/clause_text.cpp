@@ -319,6 +319,15 @@ std::optional<SQLKeywordPlace> SQLFindClauseKeyword(std::string_view text, std::
   return {};
 }
 
+std::optional<SQLKeywordPlace> SQLFindStatementEnd(std::string_view text) {
+  std::optional<SQLKeywordPlace> first;
+  for (const std::string_view word :
+       {"LIMIT", "OFFSET", "FETCH", "FOR", "UNION", "EXCEPT", "INTERSECT", "HAVING", "WINDOW"})
+    if (const auto place = SQLFindClauseKeyword(text, word); place && (!first || place->start < first->start))
+      first = place;
+  return first;
+}
+
 SQLSplitText SQLSplitAround(std::string_view text, std::string_view key, SQLOccurrence occurrence) {
   const std::vector<SQLTextRole> roles = SQLRolesOf(text);
   SQLSplitText split{.before = std::string(text)};

@@ -27,6 +27,8 @@ struct SQLKeywordPlace {
 // Where the keyword, as "ORDER BY", first stands outside all brackets with something behind it. Its letter
 // case does not matter, nor do the blanks in it; beside it may be brackets or quotes instead.
 std::optional<SQLKeywordPlace> SQLFindClauseKeyword(std::string_view text, std::string_view keyword);
+// The first keyword that no condition and no order of the statement can follow, as LIMIT or UNION.
+std::optional<SQLKeywordPlace> SQLFindStatementEnd(std::string_view text);
 
 struct SQLSplitText {
   std::string before, after;

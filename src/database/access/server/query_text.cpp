@@ -1,7 +1,5 @@
 #include "database/access/server/query_text.h"
 
-#include <algorithm>
-
 #include "database/access/read/read.h"
 #include "database/access/server/clause_text.h"
 #include "database/access/server/push_down.h"
@@ -15,13 +13,10 @@ bool isSameClause(const SQLUserParts::Clause& a, const SQLUserParts::Clause& b) 
   return a.replaced == b.replaced && SQLStrEqualI(a.before, b.before) && SQLStrEqualI(a.after, b.after);
 }
 
-// Whether the user has written something that no condition and no order of the report can follow.
+// Whether the user has written something that no condition and no order of the report can follow. The
+// generated body may stand in brackets of his.
 bool endsStatement(const SQLUserParts::Clause& user) {
-  constexpr std::string_view kLastWords[] = {"LIMIT",  "OFFSET",    "FETCH",  "FOR",   "UNION",
-                                             "EXCEPT", "INTERSECT", "HAVING", "WINDOW"};
-  return std::ranges::any_of(kLastWords, [&](std::string_view word) {
-    return SQLFindClauseKeyword(user.before, word) || SQLFindClauseKeyword(user.after, word);
-  });
+  return SQLFindStatementEnd(user.before + " 0 " + user.after).has_value();
 }
 
 }  // namespace
