@@ -84,7 +84,10 @@ TEST_CASE("A report selects and sorts the records of a query that ends in a limi
   const client::Report report = application.NewReport();
   report.Database().Tables().Add("goods", {}, {}, {}, "XQSODBC.DLL", file.server());
   report.Sections()["D"].AddFieldObject("{goods.id}", 0, 0);
-  report.setSQLQueryString(report.SQLQueryString() + " LIMIT 3");
+  const std::string all = report.SQLQueryString();
+  CHECK(failureOf([&] { report.setSQLQueryString(all + " GROUP BY id HAVING id > 3"); }) ==
+        "The command cannot be understood from \"HAVING id > 3\" on.");
+  report.setSQLQueryString(all + " LIMIT 3");
   report.setRecordSelectionFormula("{goods.id} <> 2");
   report.RecordSortFields().Add(report.Database().Tables()[1].Fields().GetItemByName("id"),
                                 vrDescendingOrder);

@@ -356,9 +356,12 @@ void SQLQuery::SplitOrderByClause() {
 
 SQLUserParts::Clause SQLQuery::split(size_t keyword, const SQLGeneratedParts::Clause& generated) const {
   std::string_view clause = text_;
-  for (size_t later = OrderByKeyword; later > keyword; later--)
-    if (const auto place = SQLFindClauseKeyword(clause, kClauseKeywords[later]))
-      clause = clause.substr(0, place->start);  // The blank before the keyword stays.
+  for (size_t later = OrderByKeyword; later > keyword; later--) {
+    const auto place = SQLFindClauseKeyword(clause, kClauseKeywords[later]);
+    // The groups of a query behind UNION are the user's.
+    if (!place || (later == GroupByKeyword && SQLFindStatementEnd(clause.substr(0, place->start)))) continue;
+    clause = clause.substr(0, place->start);  // The blank before the keyword stays.
+  }
   const auto place = SQLFindClauseKeyword(clause, kClauseKeywords[keyword]);
   if (!place) return {};
   clause.remove_prefix(place->end);

@@ -21,7 +21,8 @@ bool endsStatement(const SQLUserParts::Clause& user) {
 
 }  // namespace
 
-std::optional<std::string> SQLOnlyStatementOf(std::string_view text) {
+std::optional<std::string> SQLOnlyStatementOf(std::string_view text, std::string& refusal) {
+  refusal = resourceText(textId::sqlNotOneQuery);
   std::string normal = SQLNormalizeWhiteSpace(text);
   const std::vector<SQLTextRole> roles = SQLRolesOf(normal);
   size_t end = 0;
@@ -29,6 +30,11 @@ std::optional<std::string> SQLOnlyStatementOf(std::string_view text) {
   if (normal.find_first_not_of("; ", end) != normal.npos) return {};
   normal.resize(end);
   if (!SQLFindClauseKeyword(normal, "FROM")) return {};
+  const auto groups = SQLFindClauseKeyword(normal, "GROUP BY"), last = SQLFindStatementEnd(normal);
+  if (groups && last && last->start > groups->start) {
+    refusal = QMFormatMessage(textId::sqlBadCommand, normal.substr(last->start)).value_or("");
+    return {};
+  }
   return normal;
 }
 
@@ -80,9 +86,9 @@ ErrorCode DBDefGetQueryText(DBOpenedDatabase& database, std::string& text) {
 
 ErrorCode DBDefSetQueryText(DBOpenedDatabase& database, std::string_view text, SQLQueryChange& change) {
   change = {};
-  const auto statement = SQLOnlyStatementOf(text);
-  if (!statement)
-    return MapDriverReturnCode(DriverCode::ServerError, resourceText(textId::sqlNotOneQuery), /*show=*/false);
+  std::string refusal;
+  const auto statement = SQLOnlyStatementOf(text, refusal);
+  if (!statement) return MapDriverReturnCode(DriverCode::ServerError, refusal, /*show=*/false);
   SQLGeneratedParts generated;
   if (auto e = DBDefGetGeneratedQuery(database, generated)) return e;
   if (generated.select.empty() || !generated.fullText.empty()) return QMSetError(error::notSupported);

@@ -9,9 +9,10 @@ struct SQLQueryChange {
   bool whereReplaced = false;  // The report's selection no longer reaches the server.
 };
 
-// The statement without the ";" that may end it. Nothing when something follows that, or when it has no FROM:
-// of such a text no clause could be taken, and the user's earlier changes would go.
-std::optional<std::string> SQLOnlyStatementOf(std::string_view text);
+// The statement without the ";" that may end it. Nothing, and why, when something follows that, or when it
+// has no FROM: of such a text no clause could be taken, and the user's earlier changes would go. Nor can a
+// HAVING or LIMIT behind GROUP BY hold, since the report then groups for itself.
+std::optional<std::string> SQLOnlyStatementOf(std::string_view text, std::string& refusal);
 
 // The text of a query as the user sees and edits it. The generated and the user's parts must outlive it.
 class SQLQueryText {

@@ -33,9 +33,10 @@ class VShowSQLQueryDialog : public DialogWithHelp {
       query_.SetWindowText(text_.GetText());
       shown_ = query_.GetWindowText();
     } else if (editable_ && query_.GetWindowText() != shown_) {
-      const auto statement = SQLOnlyStatementOf(query_.GetWindowText());
+      std::string refusal;
+      const auto statement = SQLOnlyStatementOf(query_.GetWindowText(), refusal);
       if (!statement) {
-        QMMessageBox(this, resourceText(textId::sqlNotOneQuery), GetWindowText(), MB_OK | MB_ICONEXCLAMATION);
+        QMMessageBox(this, refusal, GetWindowText(), MB_OK | MB_ICONEXCLAMATION);
         return false;
       }
       change = text_.ApplyText(*statement);

@@ -95,6 +95,7 @@ Status ReportDesign::showSQLQuery(Ready, HostWindow parent) {
     if (!change || (!change->changed && !refused)) return {};
     if (!refused && !MayEmptyHistory(object())) return {};
     requireReady();
+    generated.groupBy = {};  // The text need not name the groups, and a LIMIT cannot stand before them.
     text = SQLQueryText(generated, edited).GetText();
     const HRESULT h = job.GetSQLQueryString(IDReport::iid, text);
     if (!failed(h)) break;

@@ -197,6 +197,9 @@ TEST_CASE("No clause of the report comes behind the end that the user gave the s
       {"SELECT a FROM t WHERE b IN (SELECT b FROM u WHERE a > 5 LIMIT 5)",
        {.where = {false, "b IN (SELECT b FROM u WHERE ", " LIMIT 5)"}},
        "SELECT a FROM t WHERE b IN (SELECT b FROM u WHERE a > 7 LIMIT 5)"},
+      {"SELECT a FROM t UNION SELECT max(b) FROM u GROUP BY c",
+       {.from = {false, "", " UNION SELECT max(b) FROM u GROUP BY c"}, .where = {true}, .orderBy = {true}},
+       "SELECT a FROM t UNION SELECT max(b) FROM u GROUP BY c"},
       {"SELECT a FROM t, (SELECT b FROM u LIMIT 5) u",
        {.from = {false, "", ", (SELECT b FROM u LIMIT 5) u"}},
        "SELECT a FROM t, (SELECT b FROM u LIMIT 5) u WHERE a > 7"},
@@ -210,6 +213,22 @@ TEST_CASE("No clause of the report comes behind the end that the user gave the s
     CHECK_FALSE(SQLQueryText(kGeneratedStatement, parts).ApplyText(c.text).whereReplaced);
     CHECK(parts == c.parts);
     CHECK(SQLComposeText(later, parts) == c.later);
+  }
+}
+
+TEST_CASE("A statement that chooses or limits groups is refused, for the report groups by itself") {
+  const std::pair<const char*, const char*> cases[] = {
+      {"SELECT a FROM t GROUP BY a HAVING count(*) > 1 ORDER BY a", "\"HAVING count(*) > 1 ORDER BY a\""},
+      {"SELECT a FROM t GROUP BY a ORDER BY a LIMIT 5", "\"LIMIT 5\""},
+      {"SELECT a FROM t GROUP BY a, \"limit\", t.window ORDER BY a", nullptr},
+      {"SELECT a FROM t WHERE a IN (SELECT a FROM t GROUP BY a HAVING count(*) > 1) LIMIT 5", nullptr},
+      {"SELECT a FROM t UNION SELECT max(b) FROM u GROUP BY c", nullptr},
+  };
+  for (const auto& [text, refused] : cases) {
+    CAPTURE(text);
+    std::string refusal;
+    CHECK(SQLOnlyStatementOf(text, refusal).has_value() == !refused);
+    if (refused) CHECK(refusal.find(refused) != std::string::npos);
   }
 }
 

@@ -84,6 +84,39 @@ TEST_CASE("The user may change the query of a report") {
   CHECK(shop.print(*shop.document).size() < some);
 }
 
+TEST_CASE("The user may limit the records of a report whose server formed its groups, but not the groups") {
+  using enum showQueryDialog::Id;
+  const SampleDatabase file(BackEnd::Sqlite,
+                            "CREATE TABLE sales(shop integer, amount integer);"
+                            "INSERT INTO sales VALUES (1, 10), (1, 20), (2, 30), (3, 40)");
+  const client::Report report = client::Application::create().NewReport();
+  report.Database().Tables().Add("sales", {}, {}, {}, "XQSODBC.DLL", file.server());
+  const client::DatabaseFieldDefinitions fields = report.Database().Tables()[1].Fields();
+  report.AddGroup(0, fields.GetItemByName("shop"), vrGCAnyValue, vrAscendingOrder);
+  report.Sections()["GF1"].AddSummaryFieldObject(fields.GetItemByName("amount"), vrSTSum, 0, 0);
+  report.Sections()["D"].setSuppress(true);
+  report.setPerformGroupingOnServer(true);
+  CHECK(pagesOf(documentOf(report.get())) == "30 30 40");
+
+  const auto limit = [](bool groups) {
+    return [=](CDialog& dialog) {
+      CWnd& query = *dialog.GetDlgItem(kText);
+      const std::string text = query.GetWindowText();
+      const size_t group = text.find(" GROUP BY");
+      query.SetWindowText((groups ? text : text.substr(0, group)) + " LIMIT 3");
+      return group != std::string::npos;
+    };
+  };
+  DialogScript::answer("cannot be understood from \"LIMIT 3\" on", IDOK);
+  DialogScript(kTemplate).step("groups", limit(true)).press(IDOK).press(IDCANCEL).queue();
+  report.as<client::DReport>().showSQLQuery(0);
+  CHECK(pagesOf(documentOf(report.get())) == "30 30 40");
+  DialogScript(kTemplate).step("records", limit(false)).press(IDOK).queue();
+  report.as<client::DReport>().showSQLQuery(0);
+  CHECK(DialogScript::failures() == "");
+  CHECK(pagesOf(documentOf(report.get())) == "30 30");
+}
+
 TEST_CASE("Who looks at a report's query or values is asked for the password of its server") {
   const SampleDatabase server(BackEnd::Postgres,
                               "CREATE TABLE orders(id integer); INSERT INTO orders VALUES (77)");
