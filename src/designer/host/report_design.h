@@ -175,6 +175,9 @@ class ReportDesign : public Faces<ReportDesign, DesignOf<RDReportDocument>, IDRe
   ErrorCode changeTables(CWnd* parent, const std::function<ErrorCode()>& dialog);
   Status endTableChange(ChangeCode = ChangeDatabaseOptions);
   ErrorCode verify(CWnd* parent, const DatabaseVerification&);
+  ErrorCode verify(CWnd* parent, RDReportDefinition&,
+                   const DatabaseVerification&);  // the report or a subreport
+  ErrorCode moveSubreports(CWnd* parent, const DBTableList& changes);
   void warnOfSeveralDrivers(CWnd* parent) const;
   Status moveGrid(CWnd* parent, const RDOlapGridObject&);
   Status moveGrids(CWnd* parent, const DBTableList& changes);

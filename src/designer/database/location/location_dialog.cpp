@@ -311,12 +311,7 @@ ErrorCode DatabaseDialogs::EditTables(DBOpenedDatabase& database, DatabaseLocati
   CWnd* owner = request.owner ? request.owner : GetMainWindow();
   if (!owner) return QMSetError(error::mainWindowNotFound);
   if (database.read) return QMSetError(error::databaseAlreadyRead);
-  const auto placesNow = [&] {
-    std::vector<std::vector<std::string>> places;
-    for (const auto& table : database.Connection().Tables()) places.push_back(PlaceOf(*table));
-    return places;
-  };
-  const auto places = placesNow();
+  const auto places = PlacesOf(database.Connection());
   DBTableList changes;
   DBDefFillTableList(database, changes);
   changes.KeepCurrentAsStored();
@@ -326,8 +321,8 @@ ErrorCode DatabaseDialogs::EditTables(DBOpenedDatabase& database, DatabaseLocati
     const bool isConfirmed = VDatabaseLocationDialog(owner, database, request).DoModal() == IDOK;
     return isConfirmed ? 0 : QMSetError(error::userCancelled);
   }));
-  request.changed =
-      request.operation == DatabaseLocationRequest::Operation::SetLocation && placesNow() != places;
+  request.changed = request.operation == DatabaseLocationRequest::Operation::SetLocation &&
+                    PlacesOf(database.Connection()) != places;
   if (request.locationChanges && request.changed) {
     DBDefFillTableList(database, changes);
     *request.locationChanges = std::move(changes);

@@ -162,6 +162,12 @@ std::vector<std::string> PlaceOf(const DBTableRecord& table) {
           table.connectBuffer ? std::string(table.connectBuffer->Text()) : ""};
 }
 
+std::vector<std::vector<std::string>> PlacesOf(const DBConnectionRecord& connection) {
+  std::vector<std::vector<std::string>> places;
+  for (const auto& table : connection.Tables()) places.push_back(PlaceOf(*table));
+  return places;
+}
+
 ErrorCode MoveToChoice(DBTableRecord& copy, const DataExplorerChoice& choice) {
   return choice.session == kNoSession ? moveToFile(copy, choice) : moveToServer(copy, choice);
 }

@@ -13,6 +13,7 @@ class CWnd;
 
 // All that says where a table lies and who logs on, as texts to compare.
 std::vector<std::string> PlaceOf(const DBTableRecord&);
+std::vector<std::vector<std::string>> PlacesOf(const DBConnectionRecord&);  // of all its tables
 
 // Gives a copy of a table the place of what the user has chosen in the explorer: a table, or a server on
 // which the table has its present name. A file that does not open answers as DBOpenDatabasePath does, and one

@@ -10,6 +10,7 @@
 #include "designer/common/list_choice.h"
 #include "designer/database/environment/environment_tables.h"
 #include "designer/database/explorer/window/run_explorer.h"
+#include "designer/database/location/relocation.h"
 #include "designer/database/options/convert_driver.h"
 #include "designer/host/database/repair_formulas.h"
 #include "designer/host/report_design.h"
@@ -229,14 +230,29 @@ Status ReportDesign::setDatabaseLocation(Ready, HostWindow parent, IDispatch* da
         parent, [&] { return DBDefSetLocationAndVerify(database.GetOpenedDatabase(), request); }));
     if (failure && !request.changed) return unlessCancelled(failure.code());
   }
-  // Tables of subreports that lay at the same places move too.
-  for (int32_t i = 0; i < object().GetSubreportCount(); ++i)
-    if (RDReportDefinition* subreport = object().GetSubreport(i)->GetReportDefinition())
-      subreport->GetDatabaseDefinition().ApplyTableLocations(changes);
+  const ErrorCode subreportFailure = moveSubreports(parent, changes);
+  if (!failure) failure = QMMakeCurrentError(subreportFailure);
   object().GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/true);
   if (auto status = endTableChange(ChangeTableLocations)) return status;
   if (auto status = moveGrids(parent, changes)) return status;
   return unlessCancelled(QMSetCurrentError(failure));
+}
+
+// Tables of subreports that lay at the same places move too, and are verified there like those of the report.
+ErrorCode ReportDesign::moveSubreports(CWnd* parent, const DBTableList& changes) {
+  QMErrorInfoPtr failure;
+  for (int32_t i = 0; i < object().GetSubreportCount(); ++i) {
+    RDReportDefinition* const subreport = object().GetSubreport(i)->GetReportDefinition();
+    if (!subreport) continue;
+    DBDatabaseDefinition& database = subreport->GetDatabaseDefinition();
+    const auto places = PlacesOf(database.GetOpenedDatabase().Connection());
+    database.ApplyTableLocations(changes);
+    if (PlacesOf(database.GetOpenedDatabase().Connection()) == places) continue;
+    object().ClearHistory();  // The user has agreed, and is not asked again.
+    const ErrorCode e = verify(parent, *subreport, {.silently = true});
+    if (e && !failure) failure = QMMakeCurrentError(e);
+  }
+  return QMSetCurrentError(failure);
 }
 
 // Moving one grid may take others along that lie in the same cube.
@@ -289,13 +305,17 @@ Status ReportDesign::doDatabaseVisualLink(Ready, HostWindow parent) {
 // ---- Against the database as it is now
 
 ErrorCode ReportDesign::verify(CWnd* parent, const DatabaseVerification& how) {
+  return verify(parent, report(), how);
+}
+
+ErrorCode ReportDesign::verify(CWnd* parent, RDReportDefinition& verified, const DatabaseVerification& how) {
   // Something may have begun to print while the user was asked.
   if (failed(admits(Need::Ready))) return QMSetError(error::accessDenied);
   QMErrorInfoPtr failure;
   std::vector<QMErrorInfoPtr> others;
   {
     KeptErrors told(object());
-    failure = QMMakeCurrentError(VerifyDatabase(report(), how));
+    failure = QMMakeCurrentError(VerifyDatabase(verified, how));
     others = told.takeOthers(failure);
   }
   for (const QMErrorInfoPtr& error : others) RepairFormulas(parent, object(), error);

@@ -391,6 +391,33 @@ TEST_CASE("Tables move to another file, and those of subreports with them") {
   CHECK(places() == "old.dbf old.dbf ");
 }
 
+TEST_CASE("Tables of subreports fit the place to which they have moved, like those of the report") {
+  for (const std::string column : {"size", "weight"}) {
+    CAPTURE(column);
+    const MappedColumns mapping = {{"size", column}};
+    HostedShop shop;
+    shop.database.execute(
+        "CREATE TABLE whole(size int); INSERT INTO whole VALUES (7);"
+        "CREATE TABLE parts(" +
+        column + " numeric(9,2)); INSERT INTO parts VALUES (0.25)");
+    const client::Report inner =
+        shop.report.Sections()["RF"].AddSubreportObject("Inner", 0, 0).OpenSubreport();
+    for (const client::Report& report : {shop.report, inner}) {
+      report.Database().Tables().Add("whole", {}, {}, {}, "XQSODBC.DLL", shop.folder / "orders.db");
+      report.Sections()["D"].AddFieldObject("{whole.size}", 0, 0);
+    }
+    DialogScript::answer("has changed", IDOK);
+    DialogScript::answer("now up to date", IDOK);
+    DialogScript(setLocationDialog::kTemplate)
+        .setText(setLocationDialog::kLocation, "parts")
+        .press(IDOK)
+        .queue();
+    shop.design.setDatabaseLocation(shop.parent, {});
+    CHECK(DialogScript::failures() == "");
+    CHECK(shop.print(*shop.document) == std::vector<std::string>{"0.25", "0.25"});
+  }
+}
+
 TEST_CASE("The user may change the tables after a look at the first page") {
   HostedShop shop;
   std::vector<std::string> rows;
