@@ -13,6 +13,7 @@
 #include "report/document/report_use.h"
 #include "report/fields/field_manager.h"
 #include "report/needs/designer.h"
+#include "report/saved/saved_records.h"
 #include "report/sources/data_source_base.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/parameters.h"
@@ -255,6 +256,16 @@ static bool isSettled(RDReportDocument& report) {
   return is;
 }
 
+// Records that an opened report was not shown with, as it got other values for its parameters, have no user.
+// They serve until a save, but the file has only the new ones: it would grow with every value.
+static void dropReplacedRecords(DSDataSourceManager& sources) {
+  for (int32_t i = 0; DSDataSourceBase* source = sources.GetDataSourceAt(i); ++i) {
+    if (source->GetDepth() || !source->GetUseCount() || !source->HasSavedData()) continue;
+    const SRSavedRecords* records = source->GetSavedRecords(/*load=*/false);
+    if (records && !records->IsInFile()) return sources.DropSourcesWithoutUsers();
+  }
+}
+
 // error::userCancelled, else whether the data can be saved. Where nobody is asked, what is missing is read: a
 // report that is set to keep its data keeps all of them.
 ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool mayAsk) {
@@ -297,6 +308,7 @@ ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool 
     if (failure || answer != IDYES) return failure;
   }
   good = complete && usable;
+  if (good) dropReplacedRecords(*sources_);
   return 0;
 }
 

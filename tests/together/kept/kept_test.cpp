@@ -20,6 +20,7 @@
 #include "platform/window/script.h"
 #include "report/document/report_document.h"
 #include "report/document/report_use.h"
+#include "report/sources/data_source_manager.h"
 #include "stock_report.h"
 #include "support/exported_file.h"
 #include "support/handles.h"
@@ -540,6 +541,42 @@ TEST_CASE("A file has the records for a parameter's value that the report uses o
     CHECK(opened.pages() == pages);
     stock.setAway(false);
   }
+}
+
+TEST_CASE("A report that is opened for another value of its parameter is saved with the new records only") {
+  const Application application = Application::create();
+  const StockDatabase stock;
+  const TestFolder folder;
+  const std::string path = folder / "kept.rpt";
+  const auto sourcesOf = [](const Report& report) {
+    return documentOf(report.get()).GetDataSourceManager()->GetDataSourceCount();
+  };
+  const auto openFor = [&](uint32_t least) {
+    StockReport opened(application.OpenReport(path));
+    CHECK(sourcesOf(opened.report) == 1);
+    giveLeast(opened.report, least);
+    return opened;
+  };
+  {
+    const StockReport shown(application, stock.server(), {.selection = 6, .hasRoomOfShelf = true});
+    shown.pages();
+    shown.report.Save(path);
+  }
+  for (const uint32_t least : {1, 2, 0}) {
+    CAPTURE(least);
+    const StockReport opened = openFor(least);
+    stock.setAway(true);
+    CHECK_THROWS(opened.pages());
+    CHECK(sourcesOf(opened.report) > 0);  // The former ones stay until there are others.
+    stock.setAway(false);
+    opened.pages();
+    opened.report.Save(path);
+  }
+  const StockReport last = openFor(0);
+  stock.setAway(true);
+  CHECK(last.pages() != "");
+  stock.setAway(false);
+  DialogScript::failures();  // The driver's own messages.
 }
 
 TEST_CASE("A running total goes by a parameter's latest value, also if only its condition uses that") {
