@@ -2,6 +2,8 @@
 #include "client/Database.h"
 #include "client/DatabaseTable.h"
 #include "client/DatabaseTables.h"
+#include "client/SQLExpressionFieldDefinition.h"
+#include "client/SQLExpressionFieldDefinitions.h"
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "client/TableLink.h"
@@ -87,6 +89,27 @@ TEST_CASE("Texts of any length are read from a database that is not in UTF-8") {
       while (text.size() < size_t(letters) * 2) text += "é";
       CHECK(rowsOf(documentOf(report.get()), {"t.k"})[0][0] == text);
     }
+}
+
+TEST_CASE("A report may have more long SQL expressions than its record has room for in their full length") {
+  const SampleDatabase shop(BackEnd::Sqlite, "CREATE TABLE t(k varchar(254)); INSERT INTO t VALUES ('k')");
+  for (const int count : {38, 60, 100}) {
+    CAPTURE(count);
+    const client::Report report = client::Application::create().NewReport();
+    report.setMorePrintEngineErrorMessages(false);
+    report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", shop.server());
+    std::vector<std::string> names;
+    TextRow expected;
+    for (int i = 0; i < count; ++i) {
+      const std::string number = std::to_string(i);
+      report.SQLExpressionFields().Add("E" + number, "k || '" + number + "'");
+      report.Sections()["D"].AddFieldObject("{%E" + number + "}", 0, 0);
+      names.push_back("%E" + number);
+      expected.push_back("k" + number);
+    }
+    REQUIRE(failureOf([&] { report.ReadRecords(); }) == "");
+    CHECK(rowsOf(documentOf(report.get()), names) == TextRows{expected});
+  }
 }
 
 // The texts of "a" with their partners at the other place.

@@ -8,7 +8,6 @@ namespace vr {
 namespace {
 
 constexpr size_t kMostRecordBytes = UINT16_MAX;  // Offsets have 16 bits.
-constexpr size_t kLeastTextRoom = 256;           // for 255 letters of one byte
 
 // How far a record has been laid out.
 struct RecordExtent {

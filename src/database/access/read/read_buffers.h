@@ -63,6 +63,7 @@ struct DBReadBuffers {
 ErrorCode DBLayoutReadBuffers(const DBOpenedDatabase&, DBReadPlan&, DBReadBuffers&);
 
 inline constexpr size_t kMostTableBytes = 57'000;  // The rest of a record is for the report's special fields.
+inline constexpr size_t kLeastTextRoom = 256;      // for 255 letters of one byte
 // Shortens the texts of a record that has not room for all. A character may need four bytes, but hardly any
 // text is full of such: the longest share what the others leave, and a longer value is cut.
 void DBShareTextRoom(std::vector<uint16_t*> lengths, size_t room);

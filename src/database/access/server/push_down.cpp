@@ -173,6 +173,17 @@ class ReadDescriber {
       for (const DBTableRecord* table : SQLTablesNamedIn(expression.text, database_.Connection()))
         pushed_.expressionTables.push_back(table->name);
     }
+    shareRoomOfExpressions();
+  }
+
+  // Where there are many long texts, they leave as many columns some room. Nothing else may count here: the
+  // record is laid out by one request and read by another, which names more fields.
+  void shareRoomOfExpressions() {
+    std::vector<uint16_t*> texts;
+    for (SQLQueryField& field : query_.wantedFields)
+      if (field.type == FieldType::String) texts.push_back(&field.length);
+    const size_t forColumns = texts.size() * kLeastTextRoom;
+    DBShareTextRoom(std::move(texts), kMostTableBytes - std::min(forColumns, kMostTableBytes));
   }
 
   // The report needs all that it names, for it may have to select, sort and group by itself.
