@@ -74,6 +74,8 @@ void RDSummaryFieldDefinitionBase::SetSecondarySummarizedField(RDFieldDefinition
 
 void RDSummaryFieldDefinitionBase::SetSummaryOperation(VRSummaryType operation, bool update) {
   operation_ = operation;
+  // A second field that nothing computes with would still be read, and make records distinct that look alike.
+  if (!IsPercentage() && !summaryKindOf(operation).hasSecondField()) second_.Set(nullptr);
   if (update) UpdateValueTypeAndNotify();
 }
 

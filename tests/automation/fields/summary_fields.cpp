@@ -59,6 +59,18 @@ TEST_CASE("Clients choose what a summary does with its field") {
   CHECK(client("ForCrossTab").boolVal == VARIANT_FALSE);
 }
 
+TEST_CASE("A summary lets go of the second field that its new operation does not take") {
+  TestReport report;
+  RDFieldDefinition &amount = report.field("Orders.Amount"), &weight = report.field("Orders.Discount");
+  RDSummaryFieldDefinition* summary = nullptr;
+  must(report.fields().GetGroupSummaryField(report.definition().GetReportAreaPair(),
+                                            {&amount, vrSTDWeightedAvg, &weight}, summary));
+  const FieldReference shown(nullptr, summary);
+  CHECK(weight.GetUseCount() == 1);
+  CHECK(NamedClient(*summary).put("SummaryType", vrSTCount) == S_OK);
+  CHECK(weight.GetUseCount() == 0);  // It would be read, and keep records apart that look alike.
+}
+
 TEST_CASE("Formulas keep their totals when a client changes the summaries that they named") {
   TestReport report;
   report.addGroup(report.field("Customers.Country"));
