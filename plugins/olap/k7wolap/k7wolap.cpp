@@ -8,6 +8,7 @@
 #include "formula/ufl/vrufl.h"
 #include "framework/app/message.h"
 #include "olap/outline/member_functions_api.h"
+#include "platform/base/stored_text.h"
 #include "platform/base/text.h"
 #include "plugins/export/common/thread_safe.h"  // defines entries of the library
 #include "plugins/olap/common/cube/texts.h"
@@ -24,7 +25,7 @@ int32_t returnText(UFParameterBlock* call, int32_t hasAnswer, char* text) {
   const std::string copy = text ? text : "";
   DeleteUFLString(&text);
   if (!hasAnswer) return UFUserError;
-  if (copy.size() >= UFTextRoom) return UFStringTooLong;
+  if (characterCount(fromStoredText(copy)) >= UFTextRoom) return UFStringTooLong;
   std::strcpy(call->result.text, copy.c_str());
   return UFOk;
 }
@@ -116,6 +117,9 @@ VR_USER_FUNCTION_ENTRY int32_t UFTerminate() {
 VR_USER_FUNCTION_ENTRY uint16_t UFGetVersion() {
   return UFVersion5;
 }
+VR_USER_FUNCTION_ENTRY int32_t UFTakesMarkedTexts() {
+  return 1;  // A member may have any name.
+}
 VR_USER_FUNCTION_ENTRY const UF5Definitions* UF5GetFunctionDefStrings() {
   static constexpr UF5Definitions kList = {sizeof kList, vr::kFunctions};
   return &kList;
@@ -130,8 +134,8 @@ VR_USER_FUNCTION_ENTRY const UFTexts* UFGetFunctionExamples() {
 }
 VR_USER_FUNCTION_ENTRY const char* UFErrorRecovery(UFParameterBlock* call, int32_t) {
   static thread_local std::string text;
-  const std::string member = vr::fromCodePage(vr::memberOf(call));
-  text = vr::toCodePage(vr::formatMessage(vr::cubeText::memberNotRead, {member}).value_or(""));
+  const std::string member = vr::fromStoredText(vr::memberOf(call));
+  text = vr::toStoredText(vr::formatMessage(vr::cubeText::memberNotRead, {member}).value_or(""));
   return text.c_str();
 }
 VR_USER_FUNCTION_ENTRY void UFStartJob(void*) {}

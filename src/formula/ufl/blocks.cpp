@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/base/stored_text.h"
 #include "platform/base/text.h"
 
 namespace vr {
@@ -47,9 +48,9 @@ ErrorCode faultOf(const FLRunValue& value) {
 
 ErrorCode FLCallMemory::writeScalar(const FLRunValue& value, char*& row) {
   if (value.is(FLRunKind::String)) {
-    const std::string bytes = toCodePage(value.text());
-    if (bytes.size() >= UFTextRoom) return error::stringResultTooLong;
-    char* text = Allocate<char>(UFTextRoom);
+    const std::string bytes = marksTexts_ ? toStoredText(value.text()) : toCodePage(value.text());
+    if (bytes.size() >= TextRoom()) return error::stringResultTooLong;
+    char* text = Allocate<char>(TextRoom());
     bytes.copy(text, bytes.size());
     append(row, text);
   } else if (value.isNumeric()) {
@@ -99,7 +100,7 @@ FLResultRoom::FLResultRoom(FLValueType type, uint16_t count, uint16_t textRoom, 
 ErrorCode FLResultRoom::readScalar(size_t index, FLRunValue& value) const {
   if (texts_) {
     const char* text = texts_ + index * textRoom_;
-    value = FLRunValue::String(fromCodePage({text, strnlen(text, textRoom_ - 1)}));
+    value = FLRunValue::String(fromStoredText({text, strnlen(text, textRoom_ - 1)}));
   } else {
     value = FLValueOfFieldData(FLTypeRowOf(scalar_).fieldType, row_ + index * widthOf(scalar_));
   }

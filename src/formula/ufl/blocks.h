@@ -18,6 +18,11 @@ constexpr uint8_t RangeFlagsToLibrary(uint8_t flags) {
 // The memory of one call.
 class FLCallMemory {
  public:
+  // Whether the library takes marked texts.
+  explicit FLCallMemory(bool marksTexts) : marksTexts_(marksTexts) {}
+
+  uint16_t TextRoom() const { return marksTexts_ ? UFMarkedTextRoom : UFTextRoom; }
+
   template <class T>
   T* Allocate(size_t count) {  // zeroed
     return reinterpret_cast<T*>(blocks_.emplace_back(std::make_unique<char[]>(count * sizeof(T))).get());
@@ -28,6 +33,8 @@ class FLCallMemory {
 
  private:
   ErrorCode writeScalar(const FLRunValue&, char*& row);
+
+  const bool marksTexts_;
   std::vector<std::unique_ptr<char[]>> blocks_;
 };
 

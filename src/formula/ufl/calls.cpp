@@ -85,7 +85,7 @@ uint32_t EstimateUserFunctionResult(const FLParseNode& call) {
   if (!function->resultSize) return kFLAnyTextLength;
 
   const std::vector<const FLParseNode*> arguments = FLListItems(call.right.get());
-  FLCallMemory memory;
+  FLCallMemory memory(function->library->TakesMarkedTexts());
   UFSizeQuery query = sizeQuery(UFWhileCompiling);
   query.arguments = makeChain<UFArgument>(memory, arguments.size());
   for (size_t i = 0; i < arguments.size(); ++i)
@@ -129,7 +129,7 @@ bool CallUserFunction(FLCall& call) {
   if (!function || call.count != std::ssize(function->parameters))
     return call.Fail(error::badFormulaInstruction);
 
-  FLCallMemory memory;
+  FLCallMemory memory(function->library->TakesMarkedTexts());
   UFParameterBlock block{.structSize = sizeof block,
                          .result = {.numberRange = {}},
                          .functionIndex = call.userFunction,
@@ -139,7 +139,8 @@ bool CallUserFunction(FLCall& call) {
     if (auto e = fillParameter(call[i], function->parameters[size_t(i)], block.parameters[i], memory))
       return call.Fail(e);
   const UFSizeQuery size = askForRoom(*function, block.parameters);
-  const FLResultRoom room(function->result, size.elementCount, size.textLength, memory, block);
+  const uint16_t textRoom = size.textLength == UFTextRoom ? memory.TextRoom() : size.textLength;
+  const FLResultRoom room(function->result, size.elementCount, textRoom, memory, block);
 
   const int32_t code = function->library->CallFunction(*function, block);
   if (code == UFOk) return returnResult(call, function->result, room);

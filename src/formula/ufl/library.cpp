@@ -4,6 +4,7 @@
 
 #include "framework/base/error.h"
 #include "framework/base/text.h"
+#include "platform/base/stored_text.h"
 #include "platform/base/text.h"
 
 namespace vr {
@@ -34,6 +35,7 @@ ErrorCode FLUserFunctionLibrary::BindEntries() {
     return QMSetError(error::userFunctionEntryMissing, 0, GetFileName());
   if ((initialize5_ ? initialize5_(versionGiven_) : initialize_()) != UFOk)
     return QMSetError(error::userFunctionLibraryNotInitialized);
+  takesMarkedTexts_ = marked_() == 1;
   const uint16_t version = version_();
   if (version == UFVersionOld || version == UFVersion5) return 0;
   terminate_();
@@ -123,7 +125,7 @@ int32_t FLUserFunctionLibrary::RestoreState(void* job, std::string_view state) {
 std::string FLUserFunctionLibrary::ErrorRecovery(UFParameterBlock& block, int32_t code) {
   std::string message;
   enter([&] {
-    if (const char* text = errorRecovery_(&block, code)) message = fromCodePage(text);
+    if (const char* text = errorRecovery_(&block, code)) message = fromStoredText(text);
     return UFOk;
   });
   return message;

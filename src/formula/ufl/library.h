@@ -21,6 +21,7 @@ class FLUserFunctionLibrary final : public QMDLLModule,
   int32_t CallResultSize(const FLUserFunctionDef&, UFSizeQuery&);
   int32_t SaveState(void* job, std::string& state);  // without the entry there is none
   int32_t RestoreState(void* job, std::string_view state);
+  bool TakesMarkedTexts() const { return takesMarkedTexts_; }
 
   std::string ErrorRecovery(UFParameterBlock&, int32_t code);
   void StartJob(void* job) { startJob_(job); }
@@ -35,6 +36,7 @@ class FLUserFunctionLibrary final : public QMDLLModule,
   template <class Call>
   int32_t enter(Call);
 
+  std::atomic<bool> takesMarkedTexts_ = false;
   const int32_t versionGiven_;  // told to UF5Initialize: the one that the file's name stands for
 
   // Behind the names: what a call answers when the library is not loaded; and for an entry that may be
@@ -52,6 +54,7 @@ class FLUserFunctionLibrary final : public QMDLLModule,
   LibraryEntry<int32_t(void*, const void**, uint32_t*)> saveState_{*this, "UF5SaveState", UFOutOfMemory,
                                                                    UFOk};
   LibraryEntry<int32_t(void*, const void*)> restoreState_{*this, "UF5RestoreState", UFOutOfMemory, UFOk};
+  LibraryEntry<int32_t()> marked_{*this, "UFTakesMarkedTexts", 0, 0};
 };
 
 }  // namespace vr

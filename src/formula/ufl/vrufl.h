@@ -26,7 +26,7 @@ extern "C" {
 #endif
 
 enum { UFVersionOld = 0x0100, UFVersion5 = 0x0500 }; /* of the names k7n* and k7w* */
-enum { UFMaxParameters = 50, UFMaxElements = 1000, UFTextRoom = 255 };
+enum { UFMaxParameters = 50, UFMaxElements = 1000, UFTextRoom = 255, UFMarkedTextRoom = 1024 };
 
 /* What functions answer. */
 enum {
@@ -179,6 +179,10 @@ const UF5Definitions* UF5GetFunctionDefStrings(void);
 const UFTexts* UFGetFunctionTemplates(void);
 const UFTexts* UFGetFunctionExamples(void);
 const char* UFErrorRecovery(UFParameterBlock*, int32_t code); /* the code is always UFUserError */
+
+/* May be missing. Where it answers 1, a text that code page 1252 lacks is not cut down to question marks: it
+ * comes in UTF-8 behind a byte order mark, and may go back so. Each text has UFMarkedTextRoom bytes then. */
+int32_t UFTakesMarkedTexts(void);
 
 /* A job is the work on one set of a report's records, for as long as the report has them. Its value only
  * tells jobs apart: libraries must not read at that address. Each hears that a job starts, but that it ends

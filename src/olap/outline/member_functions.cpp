@@ -4,7 +4,7 @@
 #include "database/access/cube_reads.h"
 #include "olap/outline/member_functions_api.h"
 #include "olap/outline/olap_database.h"
-#include "platform/base/text.h"
+#include "platform/base/stored_text.h"
 
 namespace vr {
 namespace {
@@ -12,7 +12,7 @@ namespace {
 constexpr std::string_view kBelowMember = " aggregate";
 
 char* newExportedText(const std::string& text) {
-  const std::string bytes = toCodePage(text);
+  const std::string bytes = toStoredText(text);
   return std::strcpy(new char[bytes.size() + 1], bytes.c_str());
 }
 
@@ -49,7 +49,7 @@ int32_t askMember(const void* key, const char* text, Result* result, Result init
     if (!isReading || !result) return 0;
     *result = initial;
     if (!database) return 1;
-    const OlapMemberRecord record = find(*database, fromCodePage(text ? text : ""));
+    const OlapMemberRecord record = find(*database, fromStoredText(text ? text : ""));
     if (!record) return 0;
     *result = read(record);
     return 1;
@@ -111,7 +111,7 @@ int32_t GetUFLAncestor(const void* key, const char* member, int16_t generation, 
     if (!isReading || !ancestor) return 0;
     if (!database) return 1;
     *ancestor = nullptr;
-    if (const auto found = vr::ancestorOf(*database, vr::fromCodePage(member ? member : ""), generation))
+    if (const auto found = vr::ancestorOf(*database, vr::fromStoredText(member ? member : ""), generation))
       *ancestor = vr::newExportedText(*found);
     return 1;
   } catch (const std::exception&) {

@@ -1,6 +1,7 @@
 // What user function libraries can ask about the members of a report's cubes. `key` is the job for which a
-// function is called (vrufl.h). Texts are in code page 1252. Any thread may call these; they answer for that
-// job's report, or else for the reads of their own thread, and call no server.
+// function is called (vrufl.h). Texts are in code page 1252, or if it lacks some of their letters, in UTF-8
+// behind a byte order mark. Any thread may call these; they answer for that job's report, or else for the
+// reads of their own thread, and call no server.
 //
 // Each answers 0 when there is no cube, or none that it knows has the member. Otherwise it answers 1;
 // for a key that belongs to another read, the result is then only the initial value: null, -1, or 0 for the

@@ -273,6 +273,27 @@ TEST_CASE("Formulas tell about the members that are read") {
   CHECK_THROWS(results("EssbaseLevel (\"Atlantis\")"));
 }
 
+TEST_CASE("Formulas know members in any script") {
+  Star star;
+  star.database.execute(
+      "UPDATE city SET country = 'Polska', country_de = 'Польша', name = 'Łódź' WHERE id = 4");
+  const struct {
+    const char *formula, *result;
+  } cases[] = {
+      {"EssbaseLevel ({Sales.Region})", "0 "},
+      {"EssbaseAncestor ({Sales.Region}, 3)", "Łódź "},
+      {"EssbaseAlias (EssbaseAncestor ({Sales.Region}, 2), \"\")", "Польша "},
+      {"EssbaseNativeName (\"Польша\")", "Polska "},
+  };
+  for (const auto& [formula, expected] : cases) {
+    CAPTURE(formula);
+    StarReport report(star);
+    report.show("Region", {{"Łódź"}});
+    RDFieldDefinition& result = static_cast<LinkedReport&>(report).show(report.addFormula("F", formula));
+    CHECK(report.read({&result}) == expected);
+  }
+}
+
 TEST_CASE("Pages and edited formulas tell about members too, and need no cube once the report is saved") {
   Star star;
   const auto pagesWith = [](KeptReport& report, std::string formula) {
