@@ -122,7 +122,7 @@ const Dimension* Cube::findDimension(std::string_view name) const {
 }
 
 std::optional<MemberPlace> Cube::findMember(std::string_view name) const {
-  const auto found = names_.find(lowerText(name));
+  const auto found = names_.find(lowerText(nameOf(name)));
   if (found == names_.end()) return {};
   return found->second;
 }

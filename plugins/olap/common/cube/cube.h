@@ -33,7 +33,8 @@ class Cube {
 
   // Finds a dimension by name, in any letter case; null when there is none.
   const Dimension* findDimension(std::string_view name) const;
-  // Finds a member by name or alias, in any letter case.
+  // Finds a member by name or alias, in any letter case. A record may have it as its table does, with the
+  // tabs and backslashes.
   std::optional<MemberPlace> findMember(std::string_view name) const;
 
   // With a check, the facts are read on another thread; this one may use the cube meanwhile.

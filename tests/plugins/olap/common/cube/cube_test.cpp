@@ -117,6 +117,7 @@ TEST_CASE("Members stand in outline order, and each has a name of its own") {
   CHECK(dates[dates.firstChild(0)].name == "2023");
   CHECK(sales->findMember("frankreich") == sales->findMember("France"));
   CHECK(!sales->findMember("Frank"));
+  CHECK(sales->findMember("Halle\\(Saale)") == sales->findMember("Halle (Saale)"));
 }
 
 TEST_CASE("Every cell equals SQL") {
