@@ -120,13 +120,19 @@ ErrorCode DSReportAnalysis::layOutRecord() {
   return 0;
 }
 
-bool DSReportAnalysis::AgreesWithRead(const DBDatabaseDefinition& database) const {
-  return std::ranges::all_of(databaseFields_, [&](const auto& item) {
+bool DSReportAnalysis::AgreesWithRead(DBDatabaseDefinition& database) const {
+  DBFieldPosition position;
+  const auto liesThere = [&](const DSFieldAssociationItem& item, ErrorCode notFound) {
+    return !notFound && offsetOf(position) == item.recordOffset && position.number == item.nullBitIndex;
+  };
+  const bool columnsAgree = std::ranges::all_of(databaseFields_, [&](const auto& item) {
     const auto* field = dynamic_cast<const RDDatabaseFieldDefinition*>(item->GetTarget());
-    DBFieldPosition position;
-    return !field || (!database.GetReadFieldPosition(field->GetFieldHandle(), position) &&
-                      offsetOf(position) == item->recordOffset && position.number == item->nullBitIndex);
+    return !field || liesThere(*item, database.GetReadFieldPosition(field->GetFieldHandle(), position));
   });
+  return columnsAgree && std::ranges::all_of(sqlExpressions_, [&](const auto& item) {
+           const RDFieldDefinition* field = item->GetTarget();
+           return !field || liesThere(*item, database.FindReadField("", field->GetName(), position));
+         });
 }
 
 // Each of the two records has its presence bits, and the columns one behind the other.

@@ -71,7 +71,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   // The place of an item's value, also for a memo or blob, and for a summary that the server delivers.
   FieldPlace PlaceOf(const DSFieldAssociationItem&) const;
   // Whether the read that the database has prepared delivers each column at its place.
-  bool AgreesWithRead(const DBDatabaseDefinition&) const;
+  bool AgreesWithRead(DBDatabaseDefinition&) const;
   // Where records hold the number of a group in original order.
   std::optional<FieldPlace> GetGroupNumberPlace(uint16_t level) const;
   const RecordLayout& GetRecordLayout(RecordKind) const;  // Of records, or of their formulas; by offset.

@@ -4,6 +4,7 @@
 #include "database/definition/database_definition.h"
 #include "engine/analysis/report_analysis.h"
 #include "engine/analysis/server_work.h"
+#include "framework/base/text.h"
 #include "platform/window/application.h"
 #include "report/document/report_document.h"
 #include "report/fields/database_field.h"
@@ -84,12 +85,20 @@ ErrorCode QueryFeed::MoveColumns(const DSReportAnalysis& analysis) {
   return 0;
 }
 
+// Texts share the room of a record, so one may have had more or less of it when the records were laid out.
+// Behind its end lies the value of another, or nothing.
 void QueryFeed::move(std::span<const std::byte> delivered, bool flat, RecordBytes& record) const {
   std::ranges::fill(record, std::byte());
   for (const auto& [from, to] : moves_) {
-    const size_t length = std::max(FixedSizeOf(to.type), to.length);
-    if (from.flat != flat || !to.fits(record.size()) || from.offset + length > delivered.size()) continue;
-    std::ranges::copy(delivered.subspan(from.offset, length), &record[to.offset]);
+    if (from.flat != flat || !to.fits(record.size()) || from.offset >= delivered.size()) continue;
+    std::span<const std::byte> value = delivered.subspan(from.offset);
+    size_t length = std::max(FixedSizeOf(to.type), to.length);
+    if (to.type == FieldType::String) {
+      const auto* text = reinterpret_cast<const char*>(value.data());
+      length = cutText({text, strnlen(text, value.size())}, std::max<size_t>(length, 1) - 1).size();
+    }
+    if (length > value.size()) continue;
+    std::ranges::copy(value.first(length), &record[to.offset]);
     to.setPresent(record.data(), from.HasValueIn(delivered));
   }
 }

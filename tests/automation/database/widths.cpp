@@ -2,6 +2,8 @@
 #include "client/Database.h"
 #include "client/DatabaseTable.h"
 #include "client/DatabaseTables.h"
+#include "client/ParameterFieldDefinition.h"
+#include "client/ParameterFieldDefinitions.h"
 #include "client/SQLExpressionFieldDefinition.h"
 #include "client/SQLExpressionFieldDefinitions.h"
 #include "client/Section.h"
@@ -9,8 +11,11 @@
 #include "client/TableLink.h"
 #include "client/TableLinks.h"
 #include "client_shop.h"
+#include "engine/analysis/report_analysis.h"
 #include "framework/draw/logical_font.h"
 #include "report/commands/formats/new_field_object.h"
+#include "report/sources/data_source_base.h"
+#include "report/sources/data_source_manager.h"
 #include "support/handles.h"
 #include "support/hosted_report.h"
 
@@ -112,6 +117,39 @@ TEST_CASE("A report may have more long SQL expressions than its record has room 
   }
 }
 
+// As in the files of an earlier release, which gave such expressions their full length.
+TEST_CASE("Long SQL expressions are read into records that were laid out with other room for them") {
+  const SampleDatabase shop(BackEnd::Sqlite, "CREATE TABLE t(k varchar(254)); INSERT INTO t VALUES ('k')");
+  const TestFolder folder;
+  const client::Application application = client::Application::create();
+  client::Report report = application.NewReport();
+  report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", shop.server());
+  std::vector<std::string> names;
+  TextRow expected;
+  for (int i = 0; i < 60; ++i) {
+    const std::string number = std::to_string(i);
+    report.SQLExpressionFields().Add("E" + number, "k || '" + number + "'");
+    report.Sections()["D"].AddFieldObject("{%E" + number + "}", 0, 0);
+    names.push_back("%E" + number);
+    expected.push_back("k" + number);
+  }
+  report.ParameterFields().Add("Other", vrStringField);
+  report.setRecordSelectionFormula("{%E0} <> {?Other}");
+  const auto rowsWithout = [&](const char* text) {
+    report.ParameterFields()[1].SetCurrentValue(text);
+    return rowsOf(documentOf(report.get()), names);
+  };
+  CHECK(rowsWithout("x") == TextRows{expected});
+
+  const DSDataSourceBase& source = *documentOf(report.get()).GetDataSourceManager()->GetDataSourceAt(0);
+  for (const auto& item : dynamic_cast<const DSReportAnalysis&>(*source.GetAnalysis()).GetSQLExpressions())
+    if (item->GetTarget()->GetName() != "E0") item->recordOffset -= 100;  // The last gets more room.
+  documentOf(report.get()).SetSaveDataWithReport(true);
+  report.Save(folder / "laid out.rpt");
+  report = application.OpenReport(folder / "laid out.rpt");
+  CHECK(rowsWithout("y") == TextRows{expected});
+}
+
 // The texts of "a" with their partners at the other place.
 static TextRows linkedRows(const SampleDatabase& asked, const Variant& place) {
   const client::Report report = client::Application::create().NewReport();
@@ -133,8 +171,8 @@ TEST_CASE("Texts are linked with all characters that a database's encoding has")
   CHECK(linkedRows(asked, place) == TextRows{{"㈱－①", "㈱－①"}});
 
   // These only look like some that it has.
-  const SampleDatabase similar(BackEnd::Sqlite,
-                               "CREATE TABLE a(k varchar(9)); INSERT INTO a VALUES ('1〜2'), ('㈱−①'), ('£')");
+  const SampleDatabase similar(
+      BackEnd::Sqlite, "CREATE TABLE a(k varchar(9)); INSERT INTO a VALUES ('1〜2'), ('㈱−①'), ('£')");
   CHECK(linkedRows(similar, place) == TextRows{{"1〜2", ""}, {"㈱−①", ""}, {"£", ""}});
 }
 
