@@ -1,7 +1,10 @@
 #include "client/Application.h"
 #include "client/Database.h"
+#include "client/DatabaseFieldDefinition.h"
+#include "client/DatabaseFieldDefinitions.h"
 #include "client/DatabaseTable.h"
 #include "client/DatabaseTables.h"
+#include "client/FieldObject.h"
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
 #include "client/SQLExpressionFieldDefinition.h"
@@ -148,6 +151,33 @@ TEST_CASE("Long SQL expressions are read into records that were laid out with ot
   report.Save(folder / "laid out.rpt");
   report = application.OpenReport(folder / "laid out.rpt");
   CHECK(rowsWithout("y") == TextRows{expected});
+}
+
+TEST_CASE(
+    "A report whose server could sum up more long texts than a record has room for sums them up itself") {
+  std::string columns, values;
+  for (int i = 0; i < 60; ++i) {
+    columns += ", c" + std::to_string(i) + " varchar(254)";
+    values += ", 'v" + std::to_string(i) + "'";
+  }
+  const SampleDatabase shop(BackEnd::Sqlite, "CREATE TABLE t(g int" + columns + ");" +
+                                                 "INSERT INTO t VALUES (1" + values + "), (2" + values + ")");
+  const auto pagesWith = [&](bool onServer) {
+    const client::Report report = client::Application::create().NewReport();
+    report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", shop.server());
+    const client::DatabaseFieldDefinitions fields = report.Database().Tables()[1].Fields();
+    report.AddGroup(0, fields.GetItemByName("g"), vrGCAnyValue, vrAscendingOrder);
+    for (int i = 0; i < 60; ++i)
+      report.Sections()["GF1"]
+          .AddSummaryFieldObject(fields.GetItemByName("c" + std::to_string(i)), vrSTMaximum, 0, 0)
+          .setWidth(2000);
+    report.Sections()["D"].setSuppress(true);
+    report.setPerformGroupingOnServer(onServer);
+    return pagesOf(documentOf(report.get()));
+  };
+  const std::string pages = pagesWith(false);
+  CHECK(pages.starts_with("v0 v1 v2 "));
+  CHECK(pagesWith(true) == pages);
 }
 
 // The texts of "a" with their partners at the other place.

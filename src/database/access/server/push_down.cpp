@@ -335,8 +335,12 @@ class ReadDescriber {
     bool can = false;
     QMThrowError(DBDefCanGroupOnServer(database_, can));
     SQLOmissions omitted;
-    if (can) QMThrowError(DBDefGetOmissions(database_, omitted));
-    if (!can || omitted.groups) DBDefWithdrawGroups(database_);
+    const ErrorCode failure = can ? DBDefGetOmissions(database_, omitted) : ErrorCode();
+    // Many long texts among the totals have no room in a record. The report can do without.
+    const bool lacksRoom = failure == error::fieldNotInRecord;
+    if (!lacksRoom) QMThrowError(failure);
+    if (lacksRoom) QMClearError();
+    if (!can || lacksRoom || omitted.groups) DBDefWithdrawGroups(database_);
   }
 
   DBOpenedDatabase& database_;
