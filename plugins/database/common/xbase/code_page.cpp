@@ -43,6 +43,8 @@ constexpr CodePageLanguages kCodePageLanguages[] = {
 };
 constexpr uint32_t kFirstDoubleByteCodePage = 932, kLastDoubleByteCodePage = 950;
 constexpr uint8_t kFirstUpperByte = 0x80;
+// Before a line feed it ends a line that an editor for memos has broken by itself. Elsewhere it is a letter.
+constexpr uint8_t kSoftReturn = 0x8D;
 
 // What DOS meant by a byte where the platform's table says otherwise. That has the Greek letter for the micro
 // sign, which would not equal the same text from another database.
@@ -86,9 +88,12 @@ std::string_view TextDecoder::decode(std::string_view bytes, std::string& room) 
     return room;
   }
   room.clear();
-  for (const uint8_t byte : bytes) {
+  for (size_t i = 0; i < bytes.size(); ++i) {
+    const auto byte = uint8_t(bytes[i]);
     if (byte < kFirstUpperByte)
       room += char(byte);
+    else if (byte == kSoftReturn && bytes.substr(i + 1).starts_with('\n'))
+      room += '\r';
     else
       room += upperHalf_[byte - kFirstUpperByte];
   }

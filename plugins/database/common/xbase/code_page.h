@@ -18,7 +18,7 @@ class TextDecoder {
  public:
   explicit TextDecoder(uint32_t codePage);
 
-  // The text in UTF-8. It lies where the bytes lie, or in `room`.
+  // The text in UTF-8, where soft returns are usual ones. It lies where the bytes lie, or in `room`.
   std::string_view decode(std::string_view bytes, std::string& room) const;
 
  private:

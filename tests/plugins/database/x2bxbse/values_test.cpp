@@ -125,6 +125,16 @@ TEST_CASE_FIXTURE(XBaseTest, "Memos of dBASE IV have a length, and their file ma
   CHECK(open().read() == "28803 The memo file of the table \"t.dbf\" is missing.");
 }
 
+TEST_CASE_FIXTURE(XBaseTest, "Lines that an editor of memos has broken end as others do, in any code page") {
+  for (const char* codePage : {"cp437", "cp850", "cp1252"}) {
+    writeXBaseTable(path, {.columns = "M M", .rows = {"così#\nfan tutte#"}, .codePage = codePage});
+    std::string memos = readFile(folder / "t.dbt");
+    std::ranges::replace(memos, '#', '\x8D');
+    writeFile(folder / "t.dbt", memos);
+    CHECK(open().read().starts_with("così\r\nfan tutte"));
+  }
+}
+
 TEST_CASE_FIXTURE(XBaseTest, "Fields are found by name and read as the report has stored them") {
   writeXBaseTable(path, {"ID N(5,0); NAME C(8); NOTE M; DAY D", {"12|Zoë|text|2024-02-29", "13|Al|x|NULL"}});
   OpenedXBaseTable opened = open();
