@@ -103,7 +103,8 @@ bool Table::readColumns(std::string_view header) {
   for (std::string_view entry : entries) {
     const char letter = entry[kLetterAt];
     const uint8_t flags = hasFlags ? uint8_t(entry[kColumnFlagsAt]) : 0;
-    Column column{.name = std::string(strings_.decode(textAt(entry, 0, kColumnNameSize), text_)),
+    const std::string_view name = cells::withoutBlanks(textAt(entry, 0, kColumnNameSize));
+    Column column{.name = std::string(strings_.decode(name, text_)),
                   .offset = offset,
                   .width = widthOfColumn(entry, hasWideTexts),
                   .decimals = letter == 'C' ? uint8_t(0) : uint8_t(entry[kDecimalsAt]),

@@ -32,8 +32,9 @@ class Table {
   static std::unique_ptr<Table> open(SourceFile, TextOptions = {}, std::optional<SourceFile> memos = {});
 
   const std::string& path() const { return file_.path(); }
-  // Columns of types that cannot be read are left out. Programs that cut names to ten letters can give two
-  // columns the same one; the later of them gets "_" and its number behind it.
+  // Columns of types that cannot be read are left out. Some programs fill the names with blanks, which don't
+  // count. Those that cut names to ten letters can give two columns the same one; the later of them gets "_"
+  // and its number behind it.
   const std::vector<Column>& columns() const { return columns_; }
   const TextDecoder& decoder() const { return strings_; }
 

@@ -176,6 +176,16 @@ TEST_CASE_FIXTURE(XBaseTest, "Two columns of one name keep their own values") {
   CHECK(opened.read() == "1|2\n");
 }
 
+TEST_CASE_FIXTURE(XBaseTest,
+                  "Blanks that fill a column's name are no part of it, though a report may keep them") {
+  writeXBaseTable(path, {"ID N(1,0)", {"7"}});
+  patch(path, 32, "ID       ");
+  OpenedXBaseTable opened = open();
+  CHECK(opened.table.fields.at(0).name == "ID");
+  opened.table.fields[0].name = "ID       ";
+  CHECK(opened.read() == "7\n");
+}
+
 TEST_CASE_FIXTURE(XBaseTest, "A memo's reference differs from row to row, and outlasts its row") {
   writeXBaseTable(path, {"M M", {"one", "two"}});
   OpenedXBaseTable opened = open();
