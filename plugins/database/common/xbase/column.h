@@ -28,6 +28,8 @@ using CellReader = Cell (*)(std::string_view bytes);
 
 struct Column {
   std::string name;
+  // What the name would be if the option for DOS strings were the other way; empty when that changes nothing.
+  std::string otherName;
   FieldType type = FieldType::String;  // PersistentMemo and Blob lie in the memo file.
   CellReader read = nullptr;
   uint16_t offset = 0, width = 0, decimals = 0;

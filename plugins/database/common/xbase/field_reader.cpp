@@ -14,7 +14,7 @@ static bool hasOutgrown(const Column& column, uint16_t length) {
 
 FieldReader::FieldReader(Table& table, const std::string& name, FieldType type, uint16_t length)
     : table_(&table),
-      column_(findByName(table.columns(), cells::withoutBlanks(name))),
+      column_(table.findColumn(name)),
       writer_(cells::fieldWriter(type, length)),
       type_(type),
       length_(length) {

@@ -70,7 +70,7 @@ std::unique_ptr<Table> Table::open(SourceFile file, TextOptions options, std::op
   if (head.size() < kTableHeadSize || !findTableVersion(uint8_t(head[0]))) return nullptr;
   const std::string header = file.readUpTo(0, littleEndianAt<uint16_t>(head, kFirstRowAt));
   std::unique_ptr<Table> table(new Table(std::move(file), head, options));
-  if (!table->readColumns(header)) return nullptr;
+  if (!table->readColumns(header, options)) return nullptr;
 
   if (head[kEncryptedAt] == 1) throw Failure(DriverCode::Failed, textId::xbaseEncrypted, {table->path()});
   if (table->file_.size() < table->firstRowOffset_ + uint64_t(table->rowCount_) * table->rowLength_)
@@ -89,12 +89,13 @@ Table::Table(SourceFile file, std::string_view header, TextOptions options)
       strings_(codePageOfTable(header, options.dosStrings)),
       memoTexts_(codePageOfTable(header, options.dosMemos)) {}
 
-bool Table::readColumns(std::string_view header) {
+bool Table::readColumns(std::string_view header, TextOptions options) {
   const std::vector<std::string_view> entries = columnEntries(header);
   // The length of a row in the header tells whether this table has such wide texts.
   const bool hasWideTexts = lengthOfRow(entries, /*hasWideTexts=*/true) == rowLength_;
   if (entries.empty() || lengthOfRow(entries, hasWideTexts) > rowLength_) return false;
 
+  const TextDecoder otherStrings(codePageOfTable(header, !options.dosStrings));
   const bool hasFlags = findTableVersion(version_)->hasColumnFlags;
   std::vector<std::pair<size_t, size_t>> nullBits;  // The position of a column, and its bit.
   size_t bitCount = 0;
@@ -105,11 +106,13 @@ bool Table::readColumns(std::string_view header) {
     const uint8_t flags = hasFlags ? uint8_t(entry[kColumnFlagsAt]) : 0;
     const std::string_view name = cells::withoutBlanks(textAt(entry, 0, kColumnNameSize));
     Column column{.name = std::string(strings_.decode(name, text_)),
+                  .otherName = std::string(otherStrings.decode(name, text_)),
                   .offset = offset,
                   .width = widthOfColumn(entry, hasWideTexts),
                   .decimals = letter == 'C' ? uint8_t(0) : uint8_t(entry[kDecimalsAt]),
                   .note = littleEndianAt<uint32_t>(entry, kColumnNoteAt)};
     offset += column.width;
+    if (column.otherName == column.name) column.otherName.clear();
     while (std::ranges::count(columns_, column.name, &Column::name))
       column.name += '_' + std::to_string(columns_.size() + 1);
     if (letter == kNullFlagsLetter) nullFlags = column;
@@ -129,6 +132,13 @@ bool Table::readColumns(std::string_view header) {
     columns_[position].nullMask = uint8_t(1 << bit % 8);
   }
   return true;
+}
+
+const Column* Table::findColumn(std::string_view name) const {
+  name = cells::withoutBlanks(name);
+  if (const Column* found = findByName(columns_, name)) return found;
+  const auto other = std::ranges::find(columns_, name, &Column::otherName);
+  return other == columns_.end() || name.empty() ? nullptr : &*other;
 }
 
 MemoFormat Table::memoFormat() const {

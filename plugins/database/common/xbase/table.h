@@ -36,6 +36,8 @@ class Table {
   // count. Those that cut names to ten letters can give two columns the same one; the later of them gets "_"
   // and its number behind it.
   const std::vector<Column>& columns() const { return columns_; }
+  // By the name that a report has stored, perhaps under other options. Null when there is none.
+  const Column* findColumn(std::string_view name) const;
   const TextDecoder& decoder() const { return strings_; }
 
   uint16_t note() const { return note_; }  // Of the program that has written it; see table_writer.h.
@@ -74,7 +76,7 @@ class Table {
 
  private:
   Table(SourceFile, std::string_view header, TextOptions);
-  bool readColumns(std::string_view header);
+  bool readColumns(std::string_view header, TextOptions);
   void hold(uint32_t number);
   void holdRows(uint32_t first, size_t mostBytes);
   static Cell rawCell(const char* row, const Column& column) {

@@ -100,6 +100,16 @@ TEST_CASE_FIXTURE(XBaseTest, "Without a code page in the header, the DOS options
   GetDatabaseOptions().DOSString = true;
   GetDatabaseOptions().DOSMemo = false;
   CHECK(open().read() == "ä|„\n");
+
+  // A report that knows a column by its name under one option finds it under the other, too.
+  patch(path, 32, "\x8E");
+  const TableDescription stored = open().table;
+  CHECK(stored.fields[0].name == "Ä");
+  GetDatabaseOptions().DOSString = false;
+  OpenedXBaseTable opened = open();
+  CHECK(opened.table.fields[0].name == "Ž");
+  opened.table = stored;
+  CHECK(opened.read() == "„|„\n");
 }
 
 TEST_CASE_FIXTURE(XBaseTest, "Memos of dBASE IV have a length, and their file may be named in capitals") {
