@@ -46,6 +46,7 @@ ErrorCode RDFormattedReport::Build(const Range& range) {
     useField(recordSelection_.get());
     useField(definition_.GetGroupSelectionFormula());
     useField(definition_.GetSupplementarySelectionFormula());
+    takeSearchedTotals();
     takeSortFields();
     for (const Ref<RDReportAlert>& alert : definition_.GetReportAlerts()) {
       useField(alert->GetConditionFormula());
@@ -61,6 +62,15 @@ ErrorCode RDFormattedReport::Build(const Range& range) {
 
 void RDFormattedReport::useField(RDFieldDefinition* field) {
   usedFields_->AddUsedField(field, {.withDependencies = true, .throughSummaries = range_.withSummaries});
+}
+
+// A viewer may look for records by totals that no page shows.
+void RDFormattedReport::takeSearchedTotals() {
+  RDFormulaFieldDefinition* search = definition_.GetRecordSearchFormula();
+  FieldCollector fields;
+  if (search) search->EnumerateFields(fields, kAllFields);
+  for (RDFieldDefinition* field : fields)
+    if (field->IsSummaryField()) useField(field);
 }
 
 void RDFormattedReport::takeSortFields() {

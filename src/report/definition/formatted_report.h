@@ -61,6 +61,7 @@ class RDFormattedReport : public QMObject, public RefCounted {
  private:
   FieldWalk walk() const { return {.throughSummaries = range_.withSummaries, .formatFormulas = true}; }
   void useField(RDFieldDefinition*);
+  void takeSearchedTotals();
   void takeSortFields();
   void takePairs();
   void takePlacedObjects();

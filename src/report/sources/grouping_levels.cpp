@@ -171,6 +171,9 @@ class LevelSearch {
       raise(details_, "Links select");
     if (forQueries_ && isLinkedBySpelling(report_))
       raise(details_, "A subreport tells apart what is one group");
+    if (const RDFormulaFieldDefinition* search = report_.GetRecordSearchFormula();
+        forQueries_ && search && !search->GetFormulaText().empty())
+      raise(details_, "A search looks at each record");
     for (uint16_t hidden = details_; hidden > level_; --hidden)
       if (usage_.breaksPagesByFormula[hidden]) raise(hidden, "A hidden area may begin a page");
     raise(usage_.sharedLevel, "Sets a shared variable");

@@ -218,6 +218,19 @@ TEST_CASE("A viewer looks for a text and for a record") {
   book.checkReady(vrPrintingFailed);
 }
 
+TEST_CASE("A record is found by a total that the report does not show, also after a page has been shown") {
+  for (const bool isShown : {false, true}) {
+    CAPTURE(isShown);
+    Viewed<Book> book;
+    book.setUp(5);
+    if (isShown) book.show(1);
+    uint32_t page = 1;
+    CHECK(book.job->SearchByFormula({}, "", "{T.Item} = Maximum ({T.Item})", page, vrForward, kCaller) ==
+          S_OK);
+    CHECK(page == 3);
+  }
+}
+
 TEST_CASE("What is found stands on that page also where the count of pages decides what stands there") {
   Viewed<Book> book;
   book.Book::show(book.pageHeader(), "'^'");
