@@ -101,6 +101,8 @@ ErrorCode RDSummaryFieldDefinitionBase::ResolveFieldReferences(
   fields.resize(2);
   SetSummarizedField(fields[0]);
   SetSecondarySummarizedField(fields[1]);
+  // An earlier release also stored a second field that a former operation had taken. It goes.
+  RDSummaryFieldDefinitionBase::SetSummaryOperation(operation_, /*update=*/false);
   return 0;
 }
 

@@ -1,10 +1,21 @@
 #include "automation/fields/summary_proxies.h"
+#include "client/Application.h"
+#include "client/Database.h"
+#include "client/DatabaseTable.h"
+#include "client/DatabaseTables.h"
+#include "client/FieldObject.h"
+#include "client/Section.h"
+#include "client/Sections.h"
+#include "client/SummaryFieldDefinition.h"
+#include "client/SummaryFieldDefinitions.h"
 #include "database/drivers/whole_numbers_api.h"
 #include "report/bands/layout_edits.h"
 #include "report/definition/change.h"
 #include "report/needs/automation.h"
 #include "report/objects/field_object.h"
 #include "support/client.h"
+#include "support/hosted_report.h"
+#include "support/sample_database.h"
 #include "support/test_report.h"
 
 using namespace vr;
@@ -69,6 +80,24 @@ TEST_CASE("A summary lets go of the second field that its new operation does not
   CHECK(weight.GetUseCount() == 1);
   CHECK(NamedClient(*summary).put("SummaryType", vrSTCount) == S_OK);
   CHECK(weight.GetUseCount() == 0);  // It would be read, and keep records apart that look alike.
+}
+
+// An earlier release stored such a field.
+TEST_CASE("A report that is opened reads no second field for totals that take none") {
+  const SampleDatabase shop(BackEnd::Sqlite,
+                            "CREATE TABLE t(a int, w int); INSERT INTO t VALUES (5, 1), (5, 2)");
+  const TestFolder folder;
+  const client::Application application = client::Application::create();
+  client::Report report = application.NewReport();
+  report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", shop.server());
+  report.setEnableSelectDistinctRecords(true);
+  report.Sections()["D"].AddFieldObject("{t.a}", 0, 0);
+  report.Sections()["RF"].AddSummaryFieldObject("{t.a}", vrSTCount, 0, 0);
+  report.SummaryFields()[1].SetSecondarySummarizedField("{t.w}");
+  CHECK(pagesOf(documentOf(report.get())) == "5 5 2");
+  report.Save(folder / "count.rpt");
+  report = application.OpenReport(folder / "count.rpt");
+  CHECK(pagesOf(documentOf(report.get())) == "5 1");
 }
 
 TEST_CASE("Formulas keep their totals when a client changes the summaries that they named") {
