@@ -46,6 +46,7 @@ ErrorCode DSDataSourceBase::LoadArchivedLinks(QMArchive& archive) {
   if (auto e = archive.ReadVersion({kChildrenByParameters, kChildrenByPlace}, &version)) return e;
   if (auto e = readParameters(archive, parameters)) return e;
   SetParameters(*parameters);
+  GetParameters().KeepDatabaseValues();
   if (auto e = archive.ReadWord(count)) return e;
   for (; count > 0; --count) {
     uint32_t number;

@@ -189,7 +189,7 @@ ErrorCode DSDataSource::openQuery() {
   DBDatabaseDefinition& database = GetFormattedReport().GetDefinition().GetDatabaseDefinition();
   bool otherValues = false;
   if (auto e = HandParametersToDatabase(*this, DatabaseParameters::All, otherValues)) return e;
-  GetParameters().ForgetDatabaseValues();
+  GetParameters().KeepDatabaseValues();
   const DataSourceWatch alive(this);
   const bool wasFree = !database.IsReading();
   if (auto e = PrepareServerWork(reportAnalysis(), *this, serverWork_)) {

@@ -317,6 +317,7 @@ ErrorCode DSDataSource::LoadTSLV(QMTSLVStream& stream, bool hasAlerts) {
   if (auto e = takeState(stored)) return sourceFailure(e);
   if (auto e = DSDataSourceParameters::CreateFromTSLV(stream, parameters)) return e;
   SetParameters(*parameters);
+  GetParameters().KeepDatabaseValues();
   if (stored.holdsRecords) {
     if (auto e = loadRecords(stream)) return e;
   } else if (hasAlerts) {

@@ -28,7 +28,9 @@
 #include "report/objects/report_info.h"
 #include "report/objects/subreport_links.h"
 #include "report/saved/spill_storage.h"
+#include "report/sources/data_source_base.h"
 #include "report/sources/data_source_manager.h"
+#include "report/sources/parameters.h"
 #include "report/sources/source_records.h"
 #include "text_ids.h"
 
@@ -321,8 +323,19 @@ ErrorCode RDReportDocument::writeSavedData(QMTSLVStream& contents, uint32_t dire
   return 0;
 }
 
+// A run that failed may have given the database other values than those with which its procedures have found
+// the records. The file has one value for each parameter that nobody was asked for.
+static ErrorCode returnDatabaseValues(DSDataSourceManager& sources) {
+  for (int32_t i = 0; const DSDataSourceBase* source = sources.GetDataSourceAt(i); ++i)
+    if (source->HasSavedData() && !source->GetDepth() && !source->IsDrillDownSource())
+      if (auto e = source->GetParameters().ReturnDatabaseValues()) return e;
+  return 0;
+}
+
 ErrorCode RDReportDocument::SaveTSLV(QMTSLVStream& stream) {
   if (!definition_) return QMSetError(error::notSupported);
+  if (savesData())
+    if (auto e = returnDatabaseValues(*sources_)) return e;
   const bool older = stream.SaveFormat == OlderFormat;
   DropUnreferencedSubreports();  // before their numbers are written
   const LinkedFieldsInUse linked(*definition_);

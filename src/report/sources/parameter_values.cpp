@@ -11,13 +11,14 @@
 
 namespace vr {
 
-// A stored procedure runs with its own value where nobody was asked, so formulas get that too. Null if the run
-// has no value.
+// A stored procedure runs with its own value where nobody was asked, so formulas get that too. Null if the
+// run has no value. `ofRecords` are the parameters with which the records were read.
 static const DSPromptingVarValue* valueInRun(const DSDataSourceParameters& parameters,
-                                             const RDPromptingVarFieldDefinition& field) {
+                                             const RDPromptingVarFieldDefinition& field,
+                                             const DSDataSourceParameters& ofRecords) {
   const DSPromptingVarValue* held = parameters.FindPromptingValue(field.GetSequenceNumber());
   if (!held || held->IsGiven() || !field.IsFromDatabase()) return held;
-  return &parameters.GetDatabaseValue(*held->GetField());
+  return &ofRecords.GetDatabaseValue(*held->GetField());
 }
 
 ErrorCode DSDataSourceBase::GetParameterValues(RDFieldDefinition& field,
@@ -26,7 +27,7 @@ ErrorCode DSDataSourceBase::GetParameterValues(RDFieldDefinition& field,
   values.clear();
   rangeFlags.clear();
   const auto& parameter = static_cast<const RDPromptingVarFieldDefinition&>(field);
-  const DSPromptingVarValue* held = valueInRun(*parameters_, parameter);
+  const DSPromptingVarValue* held = valueInRun(*parameters_, parameter, *GetEffectiveSource()->parameters_);
   if (!held) return 0;
   const auto add = [&](const void* bytes) {
     values.push_back(makeRef<DSCachedDataValue>(&field, bytes));
@@ -48,7 +49,7 @@ ErrorCode DSDataSourceBase::PromptForParameters() {
 
 ParameterContext ParameterContextOf(const DSDataSourceParameters& parameters) {
   return [&parameters](const RDPromptingVarFieldDefinition& field) -> FLRunValue {
-    const DSPromptingVarValue* held = valueInRun(parameters, field);
+    const DSPromptingVarValue* held = valueInRun(parameters, field, parameters);
     if (!held) return {};
     const auto valueOf = [&](const void* bytes) {
       return bytes ? FLValueOfFieldData(field.GetValueType(), bytes) : FLRunValue();

@@ -1,10 +1,14 @@
 #include "report/sources/parameters.h"
 
+#include "database/definition/database_definition.h"
+#include "database/drivers/sql_params.h"
 #include "formula/variables/value_set.h"
 #include "framework/base/text.h"
 #include "report/definition/report_alert.h"
+#include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_data_value.h"
+#include "report/fields/field_manager.h"
 #include "report/sources/prompting_value.h"
 
 namespace vr {
@@ -95,8 +99,25 @@ const DSPromptingVarValue& DSDataSourceParameters::GetDatabaseValue(
   return *databaseValues_.emplace_back(std::move(value));
 }
 
-void DSDataSourceParameters::ForgetDatabaseValues() {
+void DSDataSourceParameters::KeepDatabaseValues() {
   databaseValues_.clear();
+  const RDReportDefinition* definition = report_ ? report_->GetReportDefinition() : nullptr;
+  if (!definition) return;
+  for (size_t i = 0; auto* parameter = definition->GetFieldManager().GetParameterField(i); ++i)
+    if (parameter->IsFromDatabase()) static_cast<void>(GetDatabaseValue(*parameter));
+}
+
+ErrorCode DSDataSourceParameters::ReturnDatabaseValues() const {
+  for (auto& kept : databaseValues_) {
+    const RDPromptingVarFieldDefinition* field = kept->GetField();
+    const DSPromptingVarValue* value = field ? FindPromptingValue(field->GetSequenceNumber()) : nullptr;
+    if (!value || value->IsGiven() || !kept->IsGiven()) continue;
+    bool changed;
+    if (auto e = field->GetReportDefinition()->GetDatabaseDefinition().SetParameterValues(
+            field->GetDatabaseParameterName(), kept->BuildDriverValues(), changed))
+      return e;
+  }
+  return 0;
 }
 
 void DSDataSourceParameters::TakeDatabaseValuesOf(DSDataSourceParameters& former) {

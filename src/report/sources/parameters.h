@@ -105,10 +105,12 @@ class DSDataSourceParameters : public QMAssociationItem {
   const void* GetFirstValueOf(uint16_t parameter) const;              // null also for a range
   void SetValue(std::unique_ptr<DSPromptingVarValue>);  // Takes the place of the one for the same field.
   void SetDefaultValues();                              // Each gets its field's first default value.
-  // Where nobody was asked, a stored procedure has run with what its database had. The records stay with that
-  // when the database gets another value for a run that fails.
+  // Where nobody was asked, a stored procedure runs with what its database has. The records stay with that
+  // when the database gets another value for a further run.
+  void KeepDatabaseValues();               // those that the database has now
+  ErrorCode ReturnDatabaseValues() const;  // gives the kept ones back to it
+  // The kept one, or what the database has.
   const DSPromptingVarValue& GetDatabaseValue(RDPromptingVarFieldDefinition&) const;
-  void ForgetDatabaseValues();  // The procedures run again.
   void TakeDatabaseValuesOf(DSDataSourceParameters& former);
 
   const std::vector<Ref<RDReportAlert>>& GetAlerts() const { return alerts_; }
@@ -147,7 +149,7 @@ class DSDataSourceParameters : public QMAssociationItem {
 
   RDReportDocument* report_;
   Values values_;
-  mutable Values databaseValues_;  // those that were wanted; not stored
+  mutable Values databaseValues_;  // not stored
   std::unique_ptr<DSDrillDownParameters> drillDown_;
   GroupPath path_;
   std::vector<Ref<RDReportAlert>> alerts_;

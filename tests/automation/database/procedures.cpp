@@ -1,6 +1,11 @@
 #include "automation/exports.h"
 #include "client/Application.h"
+#include "client/Database.h"
+#include "client/DatabaseTable.h"
+#include "client/DatabaseTables.h"
 #include "client/Report.h"
+#include "client/Section.h"
+#include "client/Sections.h"
 #include "client_shop.h"
 #include "dialogs/parameters.h"
 #include "framework/objects/automation_error.h"
@@ -101,7 +106,7 @@ TEST_CASE("Where nobody is asked for forgotten values, formulas get those with w
   }
 }
 
-TEST_CASE("Records that a procedure has given for its own value stay with that when a run with another fails") {
+TEST_CASE("Records that a procedure has given for its own value stay with that after a run with another") {
   SampleDatabase server(BackEnd::Postgres, kProcedure);
   const TestFolder folder;
   {
@@ -110,20 +115,37 @@ TEST_CASE("Records that a procedure has given for its own value stay with that w
     addWithValues(shop, server, "above", {{"lowest", 0}, {"buyer", 2}});
     const client::Report client = handleOf<client::Report>(report.document());
     client.setEnableParameterPrompting(false);
+    client.Sections()["D"].AddFieldObject("{above.id}", 0, 0);
     client.DiscardSavedData();
     shop.rows({"above.id", "?buyer"});
     must(report.document().SaveToFile(folder / "orders.rpt", true, FileFormat::Current));
   }
-  server.execute("DROP FUNCTION above(numeric, integer)");
-  const client::Report opened = client::Application::create().OpenReport(folder / "orders.rpt");
-  opened.setEnableParameterPrompting(false);
+  const client::Application application = client::Application::create();
+  const auto shown = [](const client::Report& report) {
+    report.setEnableParameterPrompting(false);
+    return rowsOf(documentOf(report.get()), {"above.id", "?buyer"});
+  };
   const TextRows records = {{"10", "2"}, {"12", "2"}};
-  CHECK(rowsOf(documentOf(opened.get()), {"above.id", "?buyer"}) == records);
-  const client::ParameterFieldDefinition buyer = opened.ParameterFields().GetItemByName("buyer");
-  buyer.SetCurrentValue(1);
-  CHECK_THROWS(opened.ReadRecords());
-  buyer.ClearCurrentValueAndRange();
-  CHECK(rowsOf(documentOf(opened.get()), {"above.id", "?buyer"}) == records);
+  const auto checkAfterRunFor = [&](int32_t value, bool isShownBefore, bool canLogOn) {
+    CAPTURE(isShownBefore);
+    CAPTURE(canLogOn);
+    const client::Report opened = application.OpenReport(folder / "orders.rpt");
+    opened.setEnableParameterPrompting(false);
+    if (isShownBefore) CHECK(shown(opened) == records);
+    const client::ParameterFieldDefinition buyer = opened.ParameterFields().GetItemByName("buyer");
+    if (canLogOn)
+      opened.Database().Tables()[1].SetLogOnInfo(server.server(), {}, kPostgresUser, kPostgresPassword);
+    buyer.SetCurrentValue(value);
+    CHECK((failureOf([&] { opened.ReadRecords(); }) == "") == canLogOn);
+    buyer.ClearCurrentValueAndRange();
+    CHECK(shown(opened) == records);
+    if (canLogOn) return;
+    opened.Save(folder / "again.rpt");
+    CHECK(shown(application.OpenReport(folder / "again.rpt")) == records);
+  };
+  checkAfterRunFor(1, /*isShownBefore=*/false, /*canLogOn=*/true);
+  server.execute("DROP FUNCTION above(numeric, integer)");
+  for (const bool isShownBefore : {false, true}) checkAfterRunFor(1, isShownBefore, /*canLogOn=*/false);
 }
 
 // The report has one field for both parameters.
