@@ -21,6 +21,7 @@ class MemoFile {
 
   // A memo that lies outside the file, or reaches beyond its end, means that the file is damaged.
   std::string read(uint32_t block);
+  void keep(uint64_t mostBytes) { file_.keep(mostBytes); }
 
  private:
   std::string readToEndMark(uint64_t start);

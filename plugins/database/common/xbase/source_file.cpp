@@ -73,6 +73,11 @@ std::string SourceFile::readUpTo(uint64_t offset, size_t count) {
   return offset < end ? read(offset, std::min<uint64_t>(count, end - offset)) : std::string();
 }
 
+void SourceFile::keep(uint64_t mostBytes) {
+  if (const uint64_t bytes = size(); bytes <= mostBytes)
+    file_ = std::make_unique<CMemFile>(read(0, size_t(bytes)));
+}
+
 void SourceFile::failAsDamaged() const {
   throw Failure(DriverCode::FileIntegrity, textId::xbaseDamaged, {path_});
 }

@@ -31,6 +31,9 @@ class SourceFile {
   // Reads as many of them as the file has.
   std::string readUpTo(uint64_t offset, size_t count);
 
+  // Reads the whole file into memory if it has no more bytes, and goes on with these.
+  void keep(uint64_t mostBytes);
+
   [[noreturn]] void failAsDamaged() const;
 
  private:

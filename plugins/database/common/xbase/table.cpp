@@ -155,8 +155,10 @@ uint32_t Table::countLiveRows() {
 }
 
 void Table::keepRows() {
-  if (heldCount_ < rowCount_ && uint64_t(rowCount_) * rowLength_ <= kMostBytesHeld)
-    holdRows(0, kMostBytesHeld);
+  if (std::exchange(isKept_, true) || uint64_t(rowCount_) * rowLength_ > kMostBytesHeld) return;
+  if (heldCount_ < rowCount_) holdRows(0, kMostBytesHeld);
+  if (givenMemos_) givenMemos_->keep(kMostBytesHeld);
+  if (memos_) memos_->keep(kMostBytesHeld);
 }
 
 // Reading ahead pays only while the rows are asked for in their order.

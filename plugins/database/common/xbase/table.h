@@ -56,8 +56,8 @@ class Table {
   static bool isLive(const char* row) { return *row != '*' && *row != kEndOfRows; }
   // Opens the memo file, if there is one. Whoever replaces the table's files later does not change its memos.
   void expectMemos();
-  // Keeps all rows in memory if they are few enough. They may be asked for in any order, and long after
-  // another program has written the file anew.
+  // Keeps all rows in memory if they are few enough, and the memos that are expected. They may be asked for
+  // in any order, and long after another program has written the files anew.
   void keepRows();
 
   // A value of a row. A text is UTF-8; it and the bytes of a memo stay until the next call.
@@ -98,6 +98,7 @@ class Table {
 
   std::vector<char> held_;  // Rows that follow each other.
   uint32_t firstHeld_ = 0, heldCount_ = 0;
+  bool isKept_ = false;
   std::string memo_, text_;
 };
 

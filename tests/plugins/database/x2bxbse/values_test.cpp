@@ -243,6 +243,20 @@ TEST_CASE_FIXTURE(XBaseTest, "A read goes on with its own rows when another tabl
 }
 
 TEST_CASE_FIXTURE(XBaseTest,
+                  "The rows of a read keep their own memos when others are copied over the files") {
+  writeXBaseTable(path, {"M M", {"a", "b", "c", "d"}});
+  writeXBaseTable(folder / "other.dbf", {"M M", {"w", "x", "y", "z"}});
+  OpenedXBaseTable opened = open();
+  opened.onRecord = [&](size_t count) {
+    if (count != 2) return;
+    for (const char* extension : {".dbf", ".dbt"})
+      writeFile(folder / ("t" + std::string(extension)),
+                readFile(folder / ("other" + std::string(extension))));
+  };
+  CHECK(opened.read() == "a\nb\nc\nd\n");
+}
+
+TEST_CASE_FIXTURE(XBaseTest,
                   "A file that is missing, foreign or cut short never looks like the end of the data") {
   OpenedDataFile opened;
   CHECK(xbaseFailureText(driver->OpenDataFileIfRecognized(path, {}, opened)) ==
