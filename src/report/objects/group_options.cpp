@@ -129,8 +129,11 @@ RDGroupOptions& RDGroupOptions::operator=(const RDGroupOptions& other) {
   nameFormula_.Set(other.nameFormula_.get());
   groupNameSource = other.groupNameSource;
   hierarchical = other.hierarchical;
-  instanceId_.Set(other.GetInstanceIdField());
-  parentId_.Set(other.GetParentIdField());
+  // A program may turn the tree off, and on again later. Until then nothing reads its fields, which could
+  // keep records apart that look alike.
+  const CountedAs ids = hierarchical || countedAs_ != CountedAs::Use ? countedAs_ : CountedAs::Hold;
+  instanceId_ = FieldReference(this, other.GetInstanceIdField(), ids);
+  parentId_ = FieldReference(this, other.GetParentIdField(), ids);
   groupFlags = other.groupFlags;
   // Formulas in a grid get texts from groups in specified order, else values. They compile again.
   if (hadNames != (direction_ == vrSpecifiedOrder) && attached_ && nameField_)

@@ -268,6 +268,9 @@ class RDGroupOptions::Stored {
     o.normaliseCondition();
     if (o.specified_ && o.specified_->ranges.empty()) o.specified_.reset();
     if (!o.parentId_ || !o.instanceId_ || o.parentId_.get() == o.instanceId_.get()) o.hierarchical = false;
+    if (!o.hierarchical)  // as in operator=
+      for (FieldReference* id : {&o.instanceId_, &o.parentId_})
+        *id = FieldReference(&o, id->get(), CountedAs::Hold);
     if (group) o.SetLinkedOwner(group);
     return 0;
   }

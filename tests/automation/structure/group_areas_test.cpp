@@ -237,4 +237,14 @@ TEST_CASE("The records of a tree name themselves before their parents") {
         "The instance ID field and parent ID field have to be database fields with the same value type.");
   area.SetParentIDField("{Customers.Id}");
   CHECK(area.ParentIDField().Name() == "{Customers.Id}");
+
+  // Only a tree has them read: they would keep records apart that look alike.
+  const RDFieldDefinition &instance = group.test.field("Orders.Id"),
+                          &parent = group.test.field("Customers.Id");
+  const uint32_t usesBefore = instance.GetUseCount() + parent.GetUseCount();
+  area.setEnableHierarchicalGroupSorting(true);
+  CHECK(instance.GetUseCount() + parent.GetUseCount() == usesBefore + 2);
+  area.setEnableHierarchicalGroupSorting(false);
+  CHECK(instance.GetUseCount() + parent.GetUseCount() == usesBefore);
+  CHECK(area.ParentIDField().Name() == "{Customers.Id}");  // for the next time
 }
