@@ -100,20 +100,32 @@ TEST_CASE("Texts of any length are read from a database that is not in UTF-8") {
 }
 
 TEST_CASE("A report may have more long SQL expressions than its record has room for in their full length") {
-  const SampleDatabase shop(BackEnd::Sqlite, "CREATE TABLE t(k varchar(254)); INSERT INTO t VALUES ('k')");
-  for (const int count : {38, 60, 100}) {
+  std::string declared, values;
+  for (int i = 0; i < 140; ++i) {
+    declared += ", c" + std::to_string(i) + " varchar(254)";
+    values += ", 'c" + std::to_string(i) + "'";
+  }
+  const SampleDatabase shop(BackEnd::Sqlite, "CREATE TABLE t(k varchar(254)" + declared +
+                                                 "); INSERT INTO t VALUES ('k'" + values + ")");
+  const std::pair<int, int> cases[] = {{38, 0}, {60, 0}, {100, 0}, {60, 140}};
+  for (const auto& [count, columns] : cases) {
     CAPTURE(count);
+    CAPTURE(columns);
     const client::Report report = client::Application::create().NewReport();
     report.setMorePrintEngineErrorMessages(false);
     report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", shop.server());
     std::vector<std::string> names;
     TextRow expected;
+    const auto show = [&](const std::string& name, const std::string& text) {
+      report.Sections()["D"].AddFieldObject("{" + name + "}", 0, 0);
+      names.push_back(name);
+      expected.push_back(text);
+    };
+    for (int i = 0; i < columns; ++i) show("t.c" + std::to_string(i), "c" + std::to_string(i));
     for (int i = 0; i < count; ++i) {
       const std::string number = std::to_string(i);
       report.SQLExpressionFields().Add("E" + number, "k || '" + number + "'");
-      report.Sections()["D"].AddFieldObject("{%E" + number + "}", 0, 0);
-      names.push_back("%E" + number);
-      expected.push_back("k" + number);
+      show("%E" + number, "k" + number);
     }
     REQUIRE(failureOf([&] { report.ReadRecords(); }) == "");
     CHECK(rowsOf(documentOf(report.get()), names) == TextRows{expected});

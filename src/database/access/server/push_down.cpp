@@ -12,6 +12,7 @@
 #include "database/access/server/table_log_on.h"
 #include "database/dictionary/document.h"
 #include "database/documents/document_fields.h"
+#include "database/documents/field_ref.h"
 #include "database/documents/join_read.h"
 #include "database/sources/server_source.h"
 #include "report/fields/database_field.h"
@@ -176,14 +177,26 @@ class ReadDescriber {
     shareRoomOfExpressions();
   }
 
-  // Where there are many long texts, they leave as many columns some room. Nothing else may count here: the
-  // record is laid out by one request and read by another, which names more fields.
+  // Where there are many long texts, they leave the columns in use some room, and at least as many columns as
+  // there are expressions.
   void shareRoomOfExpressions() {
     std::vector<uint16_t*> texts;
     for (SQLQueryField& field : query_.wantedFields)
       if (field.type == FieldType::String) texts.push_back(&field.length);
-    const size_t forColumns = texts.size() * kLeastTextRoom;
+    const size_t forColumns = std::max(texts.size(), countTextColumns()) * kLeastTextRoom;
     DBShareTextRoom(std::move(texts), kMostTableBytes - std::min(forColumns, kMostTableBytes));
+  }
+
+  size_t countTextColumns() const {
+    const auto isText = [](FieldType type) {
+      return type == FieldType::String;
+    };
+    if (!database_.HasDocument())
+      return size_t(std::ranges::count_if(database_.fields.UsedFields(), isText,
+                                          [](DBTableColumn column) { return column.record().type; }));
+    return size_t(std::ranges::count_if(database_.fields.UsedObjects(), [&](DBQueryObjectRef* used) {
+      return used->GetTarget() && isText(used->GetTarget()->GetValueType());
+    }));
   }
 
   // The report needs all that it names, for it may have to select, sort and group by itself.
