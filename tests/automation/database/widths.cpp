@@ -216,6 +216,15 @@ TEST_CASE("Texts are linked with all characters that a database's encoding has")
   const SampleDatabase similar(
       BackEnd::Sqlite, "CREATE TABLE a(k varchar(9)); INSERT INTO a VALUES ('1〜2'), ('㈱−①'), ('£')");
   CHECK(linkedRows(similar, place) == TextRows{{"1〜2", ""}, {"㈱−①", ""}, {"£", ""}});
+
+  const SampleDatabase names(BackEnd::Sqlite,
+                             "CREATE TABLE a(k varchar(9)); INSERT INTO a VALUES ('Hòa'), ('Hà')");
+  CHECK(linkedRows(names, otherEncoding(server, "vietnamese", "WIN1258", "'Hà'")) ==
+        TextRows{{"Hòa", ""}, {"Hà", "Hà"}});
+  const SampleDatabase prices(BackEnd::Sqlite,
+                              "CREATE TABLE a(k varchar(9)); INSERT INTO a VALUES ('₩5'), ('원')");
+  CHECK(linkedRows(prices, otherEncoding(server, "korean", "EUC_KR", "'원'")) ==
+        TextRows{{"₩5", ""}, {"원", "원"}});
 }
 
 TEST_CASE("A text that a database's encoding lacks links to none of its records") {

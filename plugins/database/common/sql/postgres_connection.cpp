@@ -13,6 +13,7 @@
 #include <tuple>
 
 #include "framework/base/text.h"
+#include "platform/base/text.h"
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/sql/own_reads.h"
 #include "plugins/database/common/sql/postgres_dialect.h"
@@ -112,8 +113,10 @@ constexpr char kPostgresForeignKeys[] = R"(
   WHERE contype = 'f' AND ($1 = '' OR conrelid = to_regclass($1)) AND ($2 = '' OR confrelid = to_regclass($2))
   ORDER BY conname, k.oid, position)";
 
-// The system takes them for others that look alike. PostgreSQL refuses them, and with them the whole read.
-constexpr std::string_view kLackingInJapanese[] = {"¢", "£", "¥", "¬", "—", "‖", "‾", "−", "〜"};
+// Characters that the system converts to an Asian encoding, some of them to others that look alike.
+// PostgreSQL refuses them, and with them the whole read.
+constexpr std::pair<std::string_view, std::u32string_view> kLackingInAsian[] = {
+    {"EUC_JP", U"¢£¥¬—‖‾−〜"}, {"EUC_KR", U"₩"}, {"EUC_TW", U"亠冫勹"}, {"EUC_CN", U""}};
 
 // The encoding of a database, by PostgreSQL's name for it.
 class Encoding {
@@ -121,10 +124,11 @@ class Encoding {
   explicit Encoding(std::string name)
       : holdsAnyBytes_(name == "SQL_ASCII"), isConverted_(name != "UTF8" && !holdsAnyBytes_) {
     if (!isConverted_) return;
+    for (const auto& [asian, lacking] : kLackingInAsian)
+      if (name == asian) lackingInAsian_ = lacking;
     if (name.starts_with("WIN")) name.replace(0, 3, "CP");
     std::ranges::replace(name, '_', '-');
-    isJapanese_ = name == "EUC-JP";
-    if (isJapanese_) name = "EUC-JP-MS";  // PostgreSQL's has "㈱" and "－" too.
+    if (name == "EUC-JP") name = "EUC-JP-MS";  // PostgreSQL's has "㈱" and "－" too.
     converter_ = iconv_open(name.c_str(), "UTF-8");
   }
   Encoding(const Encoding&) = delete;
@@ -137,18 +141,27 @@ class Encoding {
   // Of an encoding that the system does not know, only the server can tell.
   bool canHold(std::string_view text) {
     if (!isKnown()) return true;
-    const auto isInText = [&](std::string_view sign) { return text.find(sign) != text.npos; };
-    if (isJapanese_ && std::ranges::any_of(kLackingInJapanese, isInText)) return false;
+    if (lackingInAsian_)
+      for (size_t at = 0; at < text.size();)
+        if (isLackingInAsian(nextCharacter(text, at))) return false;
     std::string from(text), to(4 * text.size() + 16, '\0');
     char *next = from.data(), *end = to.data();
     size_t left = from.size(), room = to.size();
     iconv(converter_, nullptr, nullptr, nullptr, nullptr);
-    return iconv(converter_, &next, &left, &end, &room) != size_t(-1);
+    if (iconv(converter_, &next, &left, &end, &room) == size_t(-1)) return false;
+    // The system writes a letter that Vietnamese or Hebrew encodings lack as one with an accent behind it.
+    return lackingInAsian_ || size_t(end - to.data()) == characterCount(text);
   }
 
  private:
+  // None of them has control characters behind ASCII, or private ones.
+  bool isLackingInAsian(char32_t c) const {
+    return (c >= 0x80 && c < 0xA0) || (c >= 0xE000 && c < 0xF900) ||
+           lackingInAsian_->find(c) != lackingInAsian_->npos;
+  }
   bool isKnown() const { return converter_ != iconv_t(-1); }
-  bool holdsAnyBytes_, isConverted_, isJapanese_ = false;
+  bool holdsAnyBytes_, isConverted_;
+  std::optional<std::u32string_view> lackingInAsian_;  // null for encodings with a byte for each character
   iconv_t converter_ = iconv_t(-1);
 };
 
