@@ -86,8 +86,10 @@ bool Cursor::readNext(Area record, Area keys, uint32_t& skipped) {
   return false;
 }
 
-// The order is made at once because that throws at a text which is too long.
+// Others may write the file before the first look-up. An order that may throw at a text which is too long is
+// made at once.
 void Cursor::expectLookUps() {
+  table_.keepRows();
   if (std::ranges::any_of(orderFields_, &FieldReader::isOutgrown)) order();
 }
 

@@ -121,6 +121,7 @@ std::string OpenedXBaseTable::lookUp(const std::vector<std::string>& parts, bool
   LookupKey key{reinterpret_cast<const std::byte*>(bytes.data()), partNulls.data(), uint16_t(parts.size())};
   ErrorCode e =
       driver_.InitDataFileAndIndexForReading2(handle, table, indexes, {uint16_t(bytes.size()), partial});
+  onBegin();
   for (bool got = true; !e && got; key.first = false) {
     const auto before = values_;
     e = driver_.LookupMatchingRecurringRecord(handle, key, buffers, got);
