@@ -1,4 +1,6 @@
 // Whether a report is saved with its data, and the check before a save that they are worth it.
+#include <list>
+
 #include "database/definition/database_definition.h"
 #include "framework/app/message.h"
 #include "framework/options/options_store.h"
@@ -262,7 +264,11 @@ static void dropReplacedRecords(DSDataSourceManager& sources) {
   for (int32_t i = 0; DSDataSourceBase* source = sources.GetDataSourceAt(i); ++i) {
     if (source->GetDepth() || !source->GetUseCount() || !source->HasSavedData()) continue;
     const SRSavedRecords* records = source->GetSavedRecords(/*load=*/false);
-    if (records && !records->IsInFile()) return sources.DropSourcesWithoutUsers();
+    if (!records || records->IsInFile()) continue;
+    std::list<DataSourceHold> shown;  // The report may have the former values again.
+    for (int32_t n = 0; DSDataSourceBase* one = sources.GetDataSourceAt(n); ++n)
+      if (hasShownValues(*one)) shown.emplace_back(one);
+    return sources.DropSourcesWithoutUsers();
   }
 }
 

@@ -543,6 +543,32 @@ TEST_CASE("A file has the records for a parameter's value that the report uses o
   }
 }
 
+TEST_CASE("A report that has its former parameter value again is saved with the records of that") {
+  const Application application = Application::create();
+  const StockDatabase stock;
+  const TestFolder folder;
+  const std::string path = folder / "kept.rpt";
+  std::string pages;
+  {
+    const StockReport shown(application, stock.server());
+    giveLeast(shown.report, 1);
+    shown.report.setRecordSelectionFormula("{goods.id} > {?Least}");
+    pages = shown.pages();
+    shown.report.Save(path);
+  }
+  {
+    const StockReport opened(application.OpenReport(path));
+    giveLeast(opened.report, 5);
+    opened.pages();  // It reads the database.
+    giveLeast(opened.report, 1);
+    opened.report.Save(path);
+  }
+  stock.setAway(true);
+  const StockReport again(application.OpenReport(path));
+  giveLeast(again.report, 1);
+  CHECK(again.pages() == pages);
+}
+
 TEST_CASE("A report that is opened for another value of its parameter is saved with the new records only") {
   const Application application = Application::create();
   const StockDatabase stock;
