@@ -181,9 +181,11 @@ class Parts {
   }
   CrossTabObject fillCrossTab(const Section& section, VRGroupCondition columns) {
     const CrossTabObject table = section.AddCrossTabObject(0, 0);
-    table.RowGroups().Add("{sales.name}");
-    if (chance_.oneIn(3)) table.RowGroups().Add("{sales.country}");
-    if (!chance_.oneIn(4)) table.ColumnGroups().Add("{sales.day}").setCondition(columns);
+    Chance own = chance_;
+    const bool hasGroups = !own.oneIn(8);  // else it is one total
+    if (hasGroups) table.RowGroups().Add("{sales.name}");
+    if (chance_.oneIn(3) && hasGroups) table.RowGroups().Add("{sales.country}");
+    if (!chance_.oneIn(4) && hasGroups) table.ColumnGroups().Add("{sales.day}").setCondition(columns);
     if (chance_.oneIn(4)) table.setEnableSuppressEmptyRows(true);
     if (chance_.oneIn(4)) table.setEnableRepeatRowLabels(true);
     if (chance_.oneIn(4)) table.setEnableSuppressColumnGrandTotals(true);
@@ -204,7 +206,8 @@ class Parts {
     GridOptions& options = grid.GetStyle().options;
     options.totalsFirst = {chance_.oneIn(4), chance_.oneIn(4)};
     options.indentRowLabels = chance_.oneIn(4);
-    if (chance_.oneIn(4)) keepTopRows(static_cast<RDCrossTabDefinition&>(grid.GetDefinition()));
+    auto& definition = static_cast<RDCrossTabDefinition&>(grid.GetDefinition());
+    if (chance_.oneIn(4) && definition.GetGroupCount(Axis::Rows)) keepTopRows(definition);
     grid.Layout();
     return table;
   }
