@@ -19,7 +19,9 @@ int compareNumbers(double a, double b) {
 DSSummaryInfo::DSSummaryInfo(RDSummaryFieldDefinitionBase& field, StringCompare text)
     : summary_(nullptr, &field, CountedAs::Hold),
       summarized_(nullptr, field.GetSummarizedField(), CountedAs::Hold),
-      second_(nullptr, field.GetSecondarySummarizedField(), CountedAs::Hold),
+      second_(nullptr,
+              takesSecondField(field.GetSummaryOperation()) ? field.GetSecondarySummarizedField() : nullptr,
+              CountedAs::Hold),
       operation_(field.GetSummaryOperation()),
       parameter_(field.GetOperationParameter()),
       hierarchical_(field.GetHierarchicalSummaryType() == vrSummaryAcrossHierarchy),

@@ -5,6 +5,7 @@
 #include "report/fields/field_manager.h"
 #include "report/fields/field_record_sink.h"
 #include "report/fields/formula_field.h"
+#include "report/fields/summary_kinds.h"
 
 namespace vr {
 namespace {
@@ -163,7 +164,9 @@ bool RDRunningTotalFieldDefinition::IsStringSensitive() const {
 }
 
 std::vector<RDFieldDefinition*> RDRunningTotalFieldDefinition::operandFields() const {
-  return {GetSummarizedField(), GetSecondarySummarizedField(), fieldOf(*evaluate_), fieldOf(*reset_)};
+  std::vector<RDFieldDefinition*> fields = RDSummaryFieldDefinitionBase::operandFields();
+  fields.insert(fields.end(), {fieldOf(*evaluate_), fieldOf(*reset_)});
+  return fields;
 }
 
 void RDRunningTotalFieldDefinition::EnumerateFields(FieldCollector& fields, FieldWalk walk) {
@@ -180,7 +183,8 @@ bool RDRunningTotalFieldDefinition::DependsOnFormula(FLFormula& formula) const {
 
 void RDRunningTotalFieldDefinition::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) {
   const bool losesOperand =
-      hint == HintDeleted && (source == GetSummarizedField() || source == GetSecondarySummarizedField());
+      hint == HintDeleted && (source == GetSummarizedField() || (source == GetSecondarySummarizedField() &&
+                                                                 takesSecondField(GetSummaryOperation())));
   hasLostField_ |= losesOperand;
   const FieldReference self(nullptr, this, CountedAs::Nothing);
   RDSummaryFieldDefinitionBase::OnDependencyChanged(source, hint, value);

@@ -35,6 +35,16 @@ std::string percentageReference(const RDSummaryFieldDefinition* part, const RDSu
   return "PercentOf" + std::string(kind.function) + " (" + field + *place + *basePlace + ')';
 }
 
+// A second field that nothing computes with would still be read, and make records distinct that look alike.
+// It waits for an operation that takes it.
+CountedAs countOfSecond(const RDSummaryFieldDefinitionBase& total, CountedAs operands) {
+  return takesSecondField(total.GetSummaryOperation()) ? operands : CountedAs::Hold;
+}
+CountedAs countOfSecond(const RDSummaryFieldDefinitionBase& total) {
+  const auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(&total);
+  return countOfSecond(total, summary && !summary->IsInReport() ? CountedAs::Hold : CountedAs::Use);
+}
+
 }  // namespace
 
 // ---- What is summarized, and how
@@ -45,7 +55,7 @@ RDSummaryFieldDefinitionBase::RDSummaryFieldDefinitionBase(RDFieldManagerBase* o
       operation_(operands.operation),
       parameter_(operands.parameter),
       hierarchical_(operands.hierarchical) {
-  second_.Set(operands.second);
+  second_ = FieldReference(this, operands.second, countOfSecond(*this, CountedAs::Use));
   field_.Set(operands.field);
 }
 
@@ -55,7 +65,8 @@ void RDSummaryFieldDefinitionBase::dropOperands() {
 }
 
 void RDSummaryFieldDefinitionBase::countOperands(CountedAs as) {
-  for (FieldReference* operand : {&field_, &second_}) *operand = FieldReference(this, operand->get(), as);
+  field_ = FieldReference(this, field_.get(), as);
+  second_ = FieldReference(this, second_.get(), countOfSecond(*this, as));
 }
 
 // Groups move, so the base summary knows best.
@@ -69,13 +80,13 @@ void RDSummaryFieldDefinitionBase::SetSummarizedField(RDFieldDefinition* field) 
 }
 
 void RDSummaryFieldDefinitionBase::SetSecondarySummarizedField(RDFieldDefinition* field) {
-  second_.Set(field);
+  second_ = FieldReference(this, field, countOfSecond(*this));
 }
 
 void RDSummaryFieldDefinitionBase::SetSummaryOperation(VRSummaryType operation, bool update) {
   operation_ = operation;
-  // A second field that nothing computes with would still be read, and make records distinct that look alike.
-  if (!IsPercentage() && !summaryKindOf(operation).hasSecondField()) second_.Set(nullptr);
+  RDFieldDefinition* second = takesSecondField(operation) ? second_.get() : nullptr;
+  second_ = FieldReference(this, second, countOfSecond(*this));
   if (update) UpdateValueTypeAndNotify();
 }
 
@@ -114,7 +125,7 @@ void RDSummaryFieldDefinitionBase::EnumerateFields(FieldCollector& fields, Field
 }
 
 std::vector<RDFieldDefinition*> RDSummaryFieldDefinitionBase::operandFields() const {
-  return {field_.get(), second_.get()};
+  return {field_.get(), takesSecondField(operation_) ? second_.get() : nullptr};
 }
 
 void RDSummaryFieldDefinitionBase::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) {
@@ -127,6 +138,7 @@ void RDSummaryFieldDefinitionBase::OnDependencyChanged(QMObject* source, int32_t
     return NotifyDependents(hint, value);
   const FieldReference self(nullptr, this, CountedAs::Nothing);
   if (hint == HintDeleted) {
+    if (!field_.Is(source) && !takesSecondField(operation_)) return second_.Set(nullptr);
     dropOperands();  // Without one of its operands it computes nothing, so its users let go of it.
     if (self) NotifyDependents(HintDeleted);
     return;

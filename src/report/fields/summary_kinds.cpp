@@ -38,6 +38,10 @@ const SummaryKind& summaryKindOf(VRSummaryType operation) {
   return kSummaryKinds[isSummaryOperation(operation) ? operation : vrSTDPercentage];
 }
 
+bool takesSecondField(VRSummaryType operation) {
+  return operation == vrSTDPercentage || summaryKindOf(operation).hasSecondField();
+}
+
 // Memos and pictures can only be counted: a total keeps no such values.
 bool canSummarize(VRSummaryType operation, const RDFieldDefinition& field) {
   if (operation == vrSTCount) return true;

@@ -33,6 +33,8 @@ struct SummaryKind {
 
 // A number that is no operation gets the row of percentages.
 const SummaryKind& summaryKindOf(VRSummaryType);
+// Whether it computes with a second field. For a percentage that is the total of which it takes a part.
+bool takesSecondField(VRSummaryType);
 
 // Whether the operation has a result for the field. A percentage wants a summary, of which it takes a part.
 bool canSummarize(VRSummaryType, const RDFieldDefinition&);

@@ -14,6 +14,7 @@
 #include "report/fields/field_manager.h"
 #include "report/fields/field_record_sink.h"
 #include "report/fields/summary_field.h"
+#include "report/fields/summary_kinds.h"
 #include "report/needs/grids.h"
 #include "report/objects/report_object.h"
 
@@ -43,7 +44,10 @@ ErrorCode addObjectSummary(RDFieldManager& manager, RDReportObject* object, cons
 
 SummaryOperands RDSummaryFieldDefinitionBase::storedOperands() const {
   SummaryOperands stored = GetOperands();
-  if (!IsPercentage()) return stored;
+  if (!IsPercentage()) {
+    if (!summaryKindOf(stored.operation).hasSecondField()) stored.second = nullptr;
+    return stored;
+  }
   stored.second = nullptr;
   stored.operation = percentageBaseOperation_;
   if (auto* part = dynamic_cast<const RDSummaryFieldDefinition*>(stored.field)) {

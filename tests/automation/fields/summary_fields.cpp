@@ -70,7 +70,7 @@ TEST_CASE("Clients choose what a summary does with its field") {
   CHECK(client("ForCrossTab").boolVal == VARIANT_FALSE);
 }
 
-TEST_CASE("A summary lets go of the second field that its new operation does not take") {
+TEST_CASE("A summary uses a second field only while its operation takes one") {
   TestReport report;
   RDFieldDefinition &amount = report.field("Orders.Amount"), &weight = report.field("Orders.Discount");
   RDSummaryFieldDefinition* summary = nullptr;
@@ -80,6 +80,10 @@ TEST_CASE("A summary lets go of the second field that its new operation does not
   CHECK(weight.GetUseCount() == 1);
   CHECK(NamedClient(*summary).put("SummaryType", vrSTCount) == S_OK);
   CHECK(weight.GetUseCount() == 0);  // It would be read, and keep records apart that look alike.
+  CHECK(NamedClient(*summary).call("SetSecondarySummarizedField", {"{Orders.Quantity}"}) == S_OK);
+  CHECK(report.field("Orders.Quantity").GetUseCount() == 0);
+  CHECK(NamedClient(*summary).put("SummaryType", vrSTDWeightedAvg) == S_OK);
+  CHECK(report.field("Orders.Quantity").GetUseCount() == 1);
 }
 
 // An earlier release stored such a field.
