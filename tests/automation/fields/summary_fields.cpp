@@ -86,8 +86,7 @@ TEST_CASE("A summary uses a second field only while its operation takes one") {
   CHECK(report.field("Orders.Quantity").GetUseCount() == 1);
 }
 
-// An earlier release stored such a field.
-TEST_CASE("A report that is opened reads no second field for totals that take none") {
+TEST_CASE("Distinct records are the same with and without a second field that a total does not take") {
   const SampleDatabase shop(BackEnd::Sqlite,
                             "CREATE TABLE t(a int, w int); INSERT INTO t VALUES (5, 1), (5, 2)");
   const TestFolder folder;
@@ -98,7 +97,7 @@ TEST_CASE("A report that is opened reads no second field for totals that take no
   report.Sections()["D"].AddFieldObject("{t.a}", 0, 0);
   report.Sections()["RF"].AddSummaryFieldObject("{t.a}", vrSTCount, 0, 0);
   report.SummaryFields()[1].SetSecondarySummarizedField("{t.w}");
-  CHECK(pagesOf(documentOf(report.get())) == "5 5 2");
+  CHECK(pagesOf(documentOf(report.get())) == "5 1");
   report.Save(folder / "count.rpt");
   report = application.OpenReport(folder / "count.rpt");
   CHECK(pagesOf(documentOf(report.get())) == "5 1");
