@@ -45,18 +45,37 @@ std::string picked(std::initializer_list<const char*> codes, int32_t kind) {
   return kind >= 0 && size_t(kind) < codes.size() ? codes.begin()[kind] : "";
 }
 
+std::string weekdayCode(const ExportDateFormat& date) {
+  constexpr std::pair<const char*, const char*> kEnclosures[] = {
+      {"", ""}, {"(", ")"}, {"(", ")"}, {"[", "]"}, {"[", "]"}};
+  const std::string weekday = picked({"ddd", "dddd"}, date.leadingDayType.value);
+  if (weekday.empty()) return "";
+  const auto& [opening, closing] =
+      kEnclosures[std::clamp<int32_t>(date.leadingDayEnclosure.value, 0, std::size(kEnclosures) - 1)];
+  // Without anything between them, "ddd" and "d" would be the whole name of the day.
+  std::string separator = literal(date.leadingDaySeparator.value);
+  if (separator.empty()) separator = "\"\"";
+  const std::string enclosed = literal(opening) + weekday + literal(closing);
+  return date.leadingDayPosition.value == vrTrailingDayOfWeek ? separator + enclosed : enclosed + separator;
+}
+
+// Such as the Japanese one, whose years a sheet cannot count.
+bool hasOwnYears(const ExportDateFormat& date) {
+  return date.calendarType.value >= vrJapaneseCalendar && date.calendarType.value <= vrHebrewCalendar;
+}
+
 std::string dateCode(const ExportDateFormat& date) {
   const std::string year = picked({"yy", "yyyy"}, date.yearType.value);
   const std::string month = picked({"m", "mm", "mmm", "mmmm"}, date.monthType.value);
   const std::string day = picked({"d", "dd"}, date.dayType.value);
   const std::array<std::string, 3> orders[] = {{year, month, day}, {day, month, year}, {month, day, year}};
   static_assert(std::size(orders) == enumSize<VRDateOrder>());
-  const std::string weekday = picked({"ddd", "dddd"}, date.leadingDayType.value);
-  // Without anything between them, "ddd" and "d" would be the whole name of the day.
-  const std::string separator = literal(date.leadingDaySeparator.value);
-  return (weekday.empty() ? "" : weekday + (separator.empty() ? "\"\"" : separator)) +
-         joined(orders[std::clamp(date.order.value, 0, 2)], date.firstSeparator.value,
-                date.secondSeparator.value);
+  const std::string plain = literal(date.prefixSeparator.value) +
+                            joined(orders[std::clamp(date.order.value, 0, 2)], date.firstSeparator.value,
+                                   date.secondSeparator.value) +
+                            literal(date.suffixSeparator.value);
+  const bool weekdayTrails = date.leadingDayPosition.value == vrTrailingDayOfWeek;
+  return weekdayTrails ? plain + weekdayCode(date) : weekdayCode(date) + plain;
 }
 
 // A spreadsheet has texts of its own for the halves of the day. It takes minutes alone for a month, so they
@@ -80,6 +99,20 @@ std::optional<int> roundingOf(const ExportNumberFormat& number, int decimals) {
   const int32_t type = number.roundingType.value;
   const int rounded = type > kMillion ? type - 7 : 6 - type;
   return type > 0 && rounded < decimals ? std::optional(rounded) : std::nullopt;
+}
+
+// What is left of a code without its literals.
+std::string lettersOf(std::string_view code) {
+  std::string letters;
+  for (size_t at = 0; at < code.size(); ++at) {
+    if (code[at] == '\\')
+      ++at;
+    else if (code[at] == '"')
+      at = std::min(code.find('"', at + 1), code.size());
+    else
+      letters += code[at];
+  }
+  return letters;
 }
 
 struct Signs {
@@ -124,17 +157,21 @@ CellFormat numberFormatOf(const ExportNumberFormat& number) {
 
 std::string momentFormatCode(const ExportFieldFormatSet& set, ExportValueType type) {
   enum Order { DateThenTime, TimeThenDate, DateOnly, TimeOnly };
-  if (type == ExportValueType::Date) return set.date ? dateCode(*set.date) : "";
+  if (type == ExportValueType::Date) return set.date && !hasOwnYears(*set.date) ? dateCode(*set.date) : "";
   if (type == ExportValueType::Time) return set.time ? timeCode(*set.time).value_or("") : "";
   if (type != ExportValueType::DateTime || !set.date || !set.time || !set.dateTime) return "";
   const int32_t order = set.dateTime->order.value;
+  if (order != TimeOnly && hasOwnYears(*set.date)) return "";
   const std::string date = dateCode(*set.date);
   if (order == DateOnly) return date;
   const std::optional<std::string> time = timeCode(*set.time);
   if (!time || order == TimeOnly || date.empty()) return time.value_or("");
   if (time->empty()) return date;
-  // Behind hours, a month would be minutes.
-  if (order == TimeThenDate && time->ends_with('h') && date.starts_with('m')) return "";
+  // Behind hours or before seconds, a month would be minutes.
+  const std::string letters[] = {lettersOf(date), lettersOf(*time)};
+  if (order == TimeThenDate ? letters[1].ends_with('h') && letters[0].starts_with('m')
+                            : letters[0].ends_with('m') && letters[1].starts_with('s'))
+    return "";
   // Without anything between them, "mm" and "mmmm" would be one.
   std::string separator = literal(set.dateTime->separator.value);
   if (separator.empty()) separator = "\"\"";

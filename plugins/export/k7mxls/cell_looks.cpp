@@ -29,7 +29,8 @@ bool hasFormulas(const ExportFieldFormatSet& set) {
                                number->displayReverseSign)) ||
          (date && anyFormula(date->windowsDefaultType, date->order, date->yearType, date->monthType,
                              date->dayType, date->leadingDayType, date->firstSeparator, date->secondSeparator,
-                             date->leadingDaySeparator)) ||
+                             date->leadingDaySeparator, date->leadingDayPosition, date->leadingDayEnclosure,
+                             date->calendarType, date->prefixSeparator, date->suffixSeparator)) ||
          (time && anyFormula(time->timeBase, time->amPmType, time->hourType, time->minuteType,
                              time->secondType, time->hourMinuteSeparator, time->minuteSecondSeparator)) ||
          (set.dateTime && anyFormula(set.dateTime->order, set.dateTime->separator));

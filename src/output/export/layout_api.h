@@ -188,6 +188,11 @@ struct ExportBooleanFormat : ExportFieldValueFormat {
 struct ExportDateFormat : ExportFieldValueFormat {
   ExportCondition windowsDefaultType, order, yearType, monthType, dayType, leadingDayType;
   ExportTextCondition firstSeparator, secondSeparator, leadingDaySeparator;
+  // A library learns these, and cannot change them.
+  ExportCondition leadingDayPosition;
+  ExportCondition leadingDayEnclosure;  // 0 none, 1 and 2 parentheses, 3 and 4 brackets
+  ExportCondition calendarType;
+  ExportTextCondition prefixSeparator, suffixSeparator;
 };
 
 struct ExportTimeFormat : ExportFieldValueFormat {

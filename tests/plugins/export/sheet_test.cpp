@@ -72,6 +72,27 @@ TEST_CASE("Dates have the parts that pages show") {
   });
   CHECK(countOf(partOf(sheet.run(report.document(), 7), "styles"), "\"mmm&quot; &quot;yy\"") == 1);
 
+  // "12. 1. 1999. (Wed)", as in some regions.
+  RDDateFieldFormatInstance regional{.windowsDefaultType = vrNotUsingWindowsDefaults,
+                                     .order = vrDayMonthYear,
+                                     .yearType = vrLongYear,
+                                     .firstSeparator = ". ",
+                                     .secondSeparator = ". ",
+                                     .dayOfWeekType = vrShortLeadingDay,
+                                     .dayOfWeekPosition = vrTrailingDayOfWeek,
+                                     .dayOfWeekEnclosure = DayOfWeekEnclosure::Parentheses,
+                                     .dayOfWeekSeparator = " ",
+                                     .suffixSeparator = "."};
+  report.formatField(3, [&](RDFieldFormat& format) { format.date.edit() = regional; });
+  CHECK(countOf(partOf(sheet.run(report.document(), 7), "styles"),
+                "\"dd&quot;. &quot;mm&quot;. &quot;yyyy&quot;.&quot;&quot; "
+                "&quot;&quot;(&quot;ddd&quot;)&quot;\"") == 1);
+
+  // No sheet counts the years of an emperor.
+  regional.calendarType = vrJapaneseCalendar;
+  report.formatField(3, [&](RDFieldFormat& format) { format.date.edit() = regional; });
+  CHECK(countOf(cellsOf(sheet.run(report.document(), 7)), "|D2 '") == 1);
+
   // The group of a day has no time.
   RDGroupNameFieldDefinition* name = nullptr;
   must(report.fields().GetGroupNameField(GroupOwner::Report, 0, name));

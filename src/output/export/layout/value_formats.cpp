@@ -47,6 +47,11 @@ struct Decimals : AsItIs {
   }
 };
 
+struct OnlyTold : AsItIs {
+  template <class V, class To, class From>
+  static void take(V&, To&, From) {}
+};
+
 struct ZeroText {  // null for the default one
   static void give(const char*& to, const std::string& from) {
     to = from == kDefaultFormatName ? nullptr : from.c_str();
@@ -113,6 +118,11 @@ constexpr ExportFormatRow<R, V> kRows[] = {
     formatRow<&R::firstSeparator, &V::firstSeparator>(FirstSeparator),
     formatRow<&R::secondSeparator, &V::secondSeparator>(SecondSeparator),
     formatRow<&R::leadingDaySeparator, &V::dayOfWeekSeparator>(DayOfWeekSeparator),
+    formatRow<&R::leadingDayPosition, &V::dayOfWeekPosition, OnlyTold>(DayOfWeekPosition),
+    formatRow<&R::leadingDayEnclosure, &V::dayOfWeekEnclosure, OnlyTold>(DayOfWeekEnclosure),
+    formatRow<&R::calendarType, &V::calendarType, OnlyTold>(CalendarType),
+    formatRow<&R::prefixSeparator, &V::prefixSeparator, OnlyTold>(PrefixSeparator),
+    formatRow<&R::suffixSeparator, &V::suffixSeparator, OnlyTold>(SuffixSeparator),
 };
 }  // namespace date
 
