@@ -93,16 +93,20 @@ std::optional<FileNumbers> fileAt(const std::string& path) {
 // What changes with the file: which one it is, its size, and when it was written.
 using FileState = std::tuple<dev_t, ino_t, off_t, time_t, long>;
 
+std::optional<FileState> stateOf(const std::string& path) {
+  struct stat file;
+  if (stat(path.c_str(), &file)) return {};
+  return FileState(file.st_dev, file.st_ino, file.st_size, file.st_mtim.tv_sec, file.st_mtim.tv_nsec);
+}
+
 // Nothing while somebody else writes, or has left something half-written: then not all is in the file itself.
 // SQLite writes that beside the file, not beside a link to it.
 std::optional<FileState> stateOfUnusedFile(const std::string& link) {
   std::error_code error;
   const std::string path = std::filesystem::canonical(link, error);
-  struct stat file;
   for (const char* log : {"-wal", "-journal"})
-    if (stat((path + log).c_str(), &file) == 0 && file.st_size > 0) return {};
-  if (stat(path.c_str(), &file)) return {};
-  return FileState(file.st_dev, file.st_ino, file.st_size, file.st_mtim.tv_sec, file.st_mtim.tv_nsec);
+    if (struct stat file; stat((path + log).c_str(), &file) == 0 && file.st_size > 0) return {};
+  return stateOf(path);
 }
 
 // A transaction has it from its first statement that could read, and loses it only when reading fails.
@@ -131,9 +135,12 @@ class SqliteConnection final : public Connection {
     openFile();
   }
 
-  // A file that has been deleted or replaced stays readable through its old connections.
+  // A file that has been deleted or replaced stays readable through its old connections. One that was copied
+  // over the former may look to SQLite as if nobody had written, and what it remembers would be mixed with
+  // it.
   void begin(Access) override {
-    if (hasMoved()) throw Failure(DriverCode::FileNotFound, textId::sqlNoSuchSource, {path_});
+    const bool isRewritten = std::exchange(wasIdle_, false) && stateOf(path_) != opened_;
+    if (isRewritten || hasMoved()) throw Failure(DriverCode::FileNotFound, textId::sqlNoSuchSource, {path_});
     refuseIfUsed();
     if (++reads_ == kFewReads) execute(kResourcesForManyReads);
     threadId_ = currentThreadId();
@@ -148,6 +155,7 @@ class SqliteConnection final : public Connection {
   }
   bool end() noexcept override {
     clearParts();
+    wasIdle_ = true;
     isResting_ = false;
     keepsWritersOut_.reset();
     hasLock_ = false;
@@ -301,6 +309,7 @@ class SqliteConnection final : public Connection {
   }
 
   void openFile() {
+    opened_ = stateOf(path_);  // before anything is read
     open(path_);
     file_ = fileAt(path_);
     if (hasMoved()) file_.reset();
@@ -456,7 +465,9 @@ class SqliteConnection final : public Connection {
   bool hasMoved() {
     int hasMoved = 0;
     sqlite3_file_control(database_.get(), "main", SQLITE_FCNTL_HAS_MOVED, &hasMoved);
-    return hasMoved != 0;
+    if (hasMoved || path_.empty()) return hasMoved != 0;
+    // SQLite looks at the file to which a link has led, and not at the link.
+    return fileAt(path_) != fileAt(sqlite3_db_filename(database_.get(), "main"));
   }
 
   SqliteConnection& addPart() {
@@ -485,6 +496,7 @@ class SqliteConnection final : public Connection {
   const ConnectionUse use_;
   const std::string path_;           // empty for a database in memory
   std::optional<FileNumbers> file_;  // nothing for one in memory, or if the path leads to another file
+  std::optional<FileState> opened_;  // as it was then
   std::optional<FileState> unused_;  // only of a file that is read as one that never changes
   std::shared_ptr<sqlite3> lender_;  // has the lock under which this one reads, if that is not its own
   std::shared_ptr<sqlite3> database_;
@@ -496,6 +508,7 @@ class SqliteConnection final : public Connection {
   std::map<std::pair<std::string, std::vector<std::string>>, CatalogRows> catalog_;
   std::map<std::string, std::vector<Column>> columns_;  // by table
   int reads_ = 0;
+  bool wasIdle_ = false;          // before the present transaction
   bool hasLetWritersIn_ = false;  // when that was asked last; then rest() need not ask again
 
   // ---- The present transaction

@@ -286,6 +286,35 @@ TEST_CASE("a short read beside a long one finds the file that has taken the plac
   CHECK(read.rest().size() == 29'999);
 }
 
+// SQLite knows by numbers in its first page whether a file was written, and all files of one script have the
+// same ones. Their tables begin at other pages, though.
+TEST_CASE("an open session reads a file that was copied over the former, or to which a link leads now") {
+  const TestFolder folder;
+  const std::string file = folder / "shop.db", link = folder / "link.db";
+  const auto make = [](const std::string& path, int rows, const std::string& mark) {
+    SqliteDatabase(path).execute(
+        "CREATE TABLE before(mark text); CREATE TABLE t(mark text); " + numbers(rows) +
+        "INSERT INTO before SELECT 'wrong' FROM n; INSERT INTO t VALUES ('" + mark + "')");
+  };
+  make(file, 10, "first");
+  std::filesystem::create_symlink(file, link);
+  DriverSession session(DriverLogOn{.server = link});
+  const StoredTable table = storedTable(session, "t");
+  const auto marks = [&] {
+    return DriverRead(session, {table}).rest();
+  };
+  CHECK(marks() == TextRows{{"first"}});
+  for (const auto& [rows, mark] : {std::pair(10, "second"), {5'000, "third"}, {20, "fourth"}}) {
+    const std::string next = folder / mark;
+    make(next, rows, mark);
+    std::filesystem::copy_file(next, file, std::filesystem::copy_options::overwrite_existing);
+    CHECK(marks() == TextRows{{mark}});
+  }
+  std::filesystem::remove(link);
+  std::filesystem::create_symlink(folder / "second", link);
+  CHECK(marks() == TextRows{{"second"}});
+}
+
 TEST_CASE("a transaction that ends beside another one neither keeps a writer out nor waits for him") {
   const SampleDatabase database(BackEnd::Sqlite, "CREATE TABLE t(i int)");
   SqliteDatabase writer(database.server());
