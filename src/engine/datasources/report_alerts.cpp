@@ -68,6 +68,7 @@ ErrorCode DSDataSource::raiseGroupAlerts() {
   for (const Ref<RDReportAlert>& alert : GetFormattedReport().GetDefinition().GetReportAlerts())
     if (alert->IsEnabled() && alert->IsGroupLevel() && isTextWanted(alert->GetConditionFormula()))
       (watchesRecords(*alert) ? ofRecords : ofGroups).push_back(alert);
+  if (ofRecords.empty() && ofGroups.empty()) return 0;
 
   const auto record = makeRef<DSRecordStore>(this);
   const Ref<DSRecordReader> reader = readerOver(*record);
