@@ -254,8 +254,10 @@ ErrorCode DSDataSource::beginReading() {
   const bool inOrder = comeInFinalOrder();
   const SavedRecordsShape shape{layout_.recordLength, layout_.whileReadingLength, layout_.memoColumns, 0,
                                 inOrder};
-  if (!saved_) saved_ = makeRef<SRSavedRecords>(*this);
-  if (auto e = saved_->ResetSavedRecords(shape)) return QMSetError(error::savedRecordsNotCreated, e);
+  if (!saved_)
+    saved_ = CreateSavedRecords(shape, *this);
+  else if (auto e = saved_->ResetSavedRecords(shape))
+    return QMSetError(error::savedRecordsNotCreated, e);
   saved_->SetSortFields(reportAnalysis().GetSortKeys(), /*propagate=*/false);
   saved_->SetUnsorted(inOrder);
   saved_->SetSortedByServer(copied_ ? copied_->IsSortedByServer() : comeSorted());
