@@ -101,8 +101,9 @@ TableDescription describeTable(const DataFileInfo& info, FieldLayout layout) {
                          .recordFieldCount = info.recordFieldCount,
                          .keyAreaLength = info.keyAreaLength,
                          .keyFieldCount = info.keyFieldCount};
-  for (const DriverFieldRecord& record : currentFieldRecords(info, layout))
-    table.fields.push_back(describeField(record));
+  const std::vector<DriverFieldRecord> records = currentFieldRecords(info, layout);
+  table.fields.reserve(records.size());
+  for (const DriverFieldRecord& record : records) table.fields.push_back(describeField(record));
   return table;
 }
 
