@@ -9,7 +9,7 @@
 namespace vr {
 namespace {
 
-constexpr size_t kFirstRoom = 2048;  // bytes; the few records of a subreport often need no more
+constexpr size_t kFirstRoom = 4096;  // bytes; the few records of a subreport often need no more
 
 }  // namespace
 
