@@ -289,8 +289,10 @@ TEST_CASE("An old report has streams to itself, and an index") {
   CHECK(firstBytes(set, true) == "0A 0B 0C");
   CHECK(File{{}, report.document().rootStorage}.streams().empty());
 
-  Report older;
+  Report older, copy;
   REQUIRE(older.open(report.saveSets(OlderFormat)) == 0);
+  REQUIRE(copy.open(older.saveSets(OlderFormat, Saving::Copy)) == 0);  // of what nobody has read yet
+  CHECK(firstBytes(*copy.sets[0], false) == "0C 0A 0B");
   CHECK(firstBytes(*older.sets[0], false) == "0C 0A 0B");
   CHECK(report.saveSets(CurrentFormat, Saving::Copy).streams().size() == 1);
   CHECK(set.HasIndex());
