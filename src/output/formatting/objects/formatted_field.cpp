@@ -367,6 +367,10 @@ ErrorCode PFFormattedFieldObject::Split(bool& kept, SplitRequest& request) {
 void PFFormattedFieldObject::FitToContent(QMDrawContext& measuring) {
   if (!border_ || !border_->tightHorizontal || !IsVisible()) return;
   if (!valueText_) return narrowToLines();
+  // A centred number would follow the end that moves in, while a symbol keeps to the other edge.
+  const bool hasSymbolAtEdge =
+      !valueText_->ReserveLeadingFixed.empty() || !valueText_->ReserveTrailingFixed.empty();
+  if (hasSymbolAtEdge && valueText_->Alignment == vrHorCenterAlign) return;
   const Rect room = textRect({});
   if (const auto ink = valueText_->GetInkRect(measuring, room, {.horizontal = true})) {
     position_ = position_ + (ink->topLeft() - room.topLeft());

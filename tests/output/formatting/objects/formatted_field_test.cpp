@@ -153,6 +153,22 @@ TEST_CASE_FIXTURE(Sheet, "a tight border draws up to the value, which stays wher
     }
 }
 
+TEST_CASE_FIXTURE(Sheet, "a tight border leaves a centred amount in its place beside the symbol at the edge") {
+  RDFieldObject& object = addField("Orders.Amount");
+  editFieldFormat(object, [](auto& format) {
+    format.currency.edit().currencySymbolType = vrCSTFixedSymbol;
+    format.currency.edit().useOneSymbolPerPage = false;
+  });
+  editFormat(object, [](auto& format) { format.horAlignment = vrHorCenterAlign; });
+  editBorder(object, [](auto& border) { border.tightHorizontal = true; });
+  const Piece piece = format(object);
+  const std::string text = drawn(*piece);
+  const int32_t left = seen->lastLeft;
+  piece->FitToContent(context);
+  CHECK(drawn(*piece) == text);
+  CHECK(std::abs(seen->lastLeft - left) <= 1);
+}
+
 TEST_CASE_FIXTURE(Sheet, "a tight border leaves a memo's indents their room") {
   constexpr int32_t kIndent = 240;
   for (VRAlignment alignment : {vrLeftAlign, vrRightAlign}) {

@@ -31,13 +31,14 @@ struct ReadingDevice : DrawTarget {
   void fill(const Path&, const Fill&) override { ++shapes; }
   void text(const GlyphRun& run) override {
     if (rows.empty()) left = int32_t(run.origin.x);
+    lastLeft = int32_t(run.origin.x);
     colour = run.color;
     for (char32_t c : run.characters) appendCharacter(rows[int32_t(run.origin.y)], c);
   }
 
   DeviceInfo info{.dpiX = kTwipsPerInch, .dpiY = kTwipsPerInch, .size = {20000, 20000}};
   std::map<int32_t, std::string> rows;  // by baseline
-  int32_t left = 0;
+  int32_t left = 0, lastLeft = 0;  // of the first and of the last run
   Color colour{};
   int shapes = 0;
 };
