@@ -165,6 +165,10 @@ VR_DRIVER_ENTRY(file_entry, InitDataFileAndIndexForReadV115)
   });
 }
 
+VR_DRIVER_ENTRY(file_entry, KeepForLater)(DriverHandle handle, DriverMessage message) {
+  return answer(message, [&] { fileOf(handle).table->keepAll(); });
+}
+
 VR_DRIVER_ENTRY(file_entry, TermDataFileForReading)(DriverHandle handle, DriverMessage) {
   fileOf(handle).cursor.reset();
   return DriverCode::Ok;

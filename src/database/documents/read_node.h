@@ -66,6 +66,7 @@ class DBReadNode final : public DBJoinNode {
   uint32_t* counter = nullptr;  // May be null. It counts the records that are read in sequence.
   ErrorCode ReadRecord(bool first, bool& got) override;
   void Clear() override;
+  ErrorCode KeepForLater() override { return table.KeepForLater(); }
 
  private:
   // The current value of a from-field.

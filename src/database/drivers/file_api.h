@@ -100,6 +100,9 @@ using BuildAndExecSQLQuery = DriverCode(const DriverHandle* files, const DataFil
                                         const OldRangeBounds* const* ranges, uint16_t tableCount,
                                         const SQLLink* const* links, uint16_t linkCount,
                                         DriverFlag drivesRead, DriverMessage);
+// May be missing. Somebody looks at the records that have been read, and may want the others much later. The
+// driver keeps what other programs may overwrite until then.
+using KeepForLater = DriverCode(DriverHandle file, DriverMessage);
 using TermDataFileForReading = DriverCode(DriverHandle file, DriverMessage);
 using NRecurringRecordsToRead = DriverCode(DriverHandle file, uint32_t* count, DriverMessage);
 

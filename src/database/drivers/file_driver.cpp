@@ -366,6 +366,10 @@ ErrorCode PhysDbDriver::BuildAndExecSQLQuery(std::span<const FileQueryTable> tab
   });
 }
 
+ErrorCode PhysDbDriver::KeepForLater(DriverHandle file) {
+  return keep_(file);
+}
+
 ErrorCode PhysDbDriver::TermDataFileForReading(DriverHandle file) {
   return termRead_(file);
 }

@@ -100,6 +100,7 @@ class PhysDbDriver : public DriverDLL {
                                             LookupOptions);
   ErrorCode BuildAndExecSQLQuery(std::span<const FileQueryTable>, std::span<const SQLQueryLink>,
                                  bool drivesRead);
+  ErrorCode KeepForLater(DriverHandle file);
   ErrorCode TermDataFileForReading(DriverHandle file);
   ErrorCode NRecurringRecordsToRead(DriverHandle file, uint32_t& count);
 
@@ -170,6 +171,7 @@ class PhysDbDriver : public DriverDLL {
                                                                       return !initLookup2_;
                                                                     }});
   VR_BIND(file_entry, InitDataFileAndIndexForReadV115, initLookup115_, {.from = 15});
+  VR_BIND(file_entry, KeepForLater, keep_, {.need = Optional, .absent = 0});
   VR_BIND(file_entry, TermDataFileForReading, termRead_);
   VR_BIND(file_entry, NRecurringRecordsToRead, count_);
   VR_BIND(file_entry, ReadFlatRecord, readFlat_, variant(0, 4));

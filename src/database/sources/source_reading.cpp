@@ -218,6 +218,10 @@ ErrorCode DBTableSource::NRecurringRecordsToRead(uint32_t& count) {
   return file_->CountRecords(count);
 }
 
+ErrorCode DBTableSource::KeepForLater() {
+  return file_ ? file_->KeepForLater() : ErrorCode();
+}
+
 RecordBuffers DBTableSource::ownRecords() {
   return {flat_.values.data(), flat_.nulls.data(), second_.values.data(), second_.nulls.data()};
 }

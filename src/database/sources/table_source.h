@@ -197,6 +197,7 @@ class DBTableSource : public QMObjectWithID {
   virtual ErrorCode InitQueryForReading(SQLQueryArguments&, SQLGeneratedParts&, SQLQueryProgress* = nullptr);
   ErrorCode TermDataFileForReading();
   ErrorCode NRecurringRecordsToRead(uint32_t& count);
+  ErrorCode KeepForLater();  // as DBDataFile has it
 
   // Reads into the source's own records. After the last record they stay as they are.
   ErrorCode ReadNextRecord(bool& got);

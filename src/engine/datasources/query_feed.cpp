@@ -1,5 +1,6 @@
 #include "engine/datasources/query_feed.h"
 
+#include "database/access/read/read.h"
 #include "database/access/read/record_turns.h"
 #include "database/definition/database_definition.h"
 #include "engine/analysis/report_analysis.h"
@@ -113,6 +114,10 @@ ErrorCode QueryFeed::Next(DSRecordStore& record, bool& got) {
 bool QueryFeed::IsNextThere() const {
   constexpr uint32_t kTurn = 20;  // milliseconds
   return !servesWindows_ || DBDefIsNextRecordThere(database_.GetOpenedDatabase(), kTurn);
+}
+
+ErrorCode QueryFeed::KeepForLater() {
+  return DBDefKeepForLater(database_.GetOpenedDatabase());
 }
 
 uint32_t QueryFeed::GetPosition() const {

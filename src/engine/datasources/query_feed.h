@@ -57,6 +57,7 @@ class QueryFeed final : public RecordFeed {
   // Whether Next can answer soon. Otherwise the windows get their turn, and the same is asked again.
   bool IsNextThere() const;
   ErrorCode ReadMemos(DSRecordStore& record) override { return memos_.Read(record); }
+  ErrorCode KeepForLater() override;
   uint32_t GetPosition() const override;
 
  private:

@@ -297,7 +297,7 @@ ErrorCode DSDataSource::readFeed(const Goal& goal) {
 
   bool ended = false;
   while (!ended && !stopAfterChange_ && !cancelled_) {
-    if (goal.enough && state_.passed > *goal.enough) return 0;
+    if (goal.enough && state_.passed > *goal.enough) return feed_->KeepForLater();
     const bool isThere = !query || query->IsNextThere();
     if (isThere) {
       if (auto e = readNext(taking, mostFetched, ended)) return e;

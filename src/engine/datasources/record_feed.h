@@ -19,6 +19,8 @@ class RecordFeed {
   virtual bool IsIncluded() const { return true; }
   // Fills the memos of the record that Next has given.
   virtual ErrorCode ReadMemos(DSRecordStore&) = 0;
+  // Nobody wants more records now, but perhaps later.
+  virtual ErrorCode KeepForLater() { return 0; }
   // How many records it has passed, with those that it did not give.
   virtual uint32_t GetPosition() const = 0;
 };

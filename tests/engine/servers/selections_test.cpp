@@ -417,6 +417,42 @@ TEST_CASE("Records of an xBase file come in the order that the report asks for, 
     }
 }
 
+TEST_CASE("Who pages on after others have copied new tables over the files sees the old ones") {
+  constexpr int kNotes = 300;
+  const TestFolder folder, newer;
+  const auto write = [](const TestFolder& to, const std::string& word) {
+    XBaseTable notes{"ID N(4,0); CLIENT N(4,0); NOTE M", {}}, clients{"ID N(4,0); ABOUT M", {}};
+    for (int id = 1; id <= kNotes; ++id) {
+      const std::string number = std::to_string(id);
+      // Nothing that is read for the first page is linked.
+      notes.rows.push_back(number + (id > kNotes / 2 ? "|" + number : "|0") + "|" + word + number);
+      clients.rows.push_back(number + "|" + word + "er" + number);
+    }
+    writeXBaseTable(to / "notes.dbf", notes);
+    writeXBaseTable(to / "clients.dbf", clients);
+  };
+  write(folder, "old");
+  write(newer, "new");
+  std::string expected;
+  for (const bool copies : {false, true}) {
+    LinkedReport report;
+    report.tables.addFile("notes", folder / "notes.dbf");
+    report.tables.addFile("clients", folder / "clients.dbf");
+    report.tables.link({"notes.CLIENT", "clients.ID"});
+    report.show("notes.NOTE");
+    report.show("clients.ABOUT");
+    must(prepareSource(report.document(), report.source));
+    DSRecordStore first;
+    must(report.source->ReadRecord(0, first, {}));
+    for (const char* file : {"notes.dbf", "notes.dbt", "clients.dbf", "clients.dbt"})
+      if (copies) writeFile(folder / file, readFile(newer / file));
+    const std::string pages = report.pages();
+    if (!copies) expected = pages;
+    CHECK(pages == expected);
+  }
+  CHECK(expected.ends_with("old300 older300"));
+}
+
 TEST_CASE("A group opens onto its records, whoever has formed it") {
   for (BackEnd backEnd : kBackEnds)
     for (bool serverGroups : {false, true}) {

@@ -86,10 +86,8 @@ bool Cursor::readNext(Area record, Area keys, uint32_t& skipped) {
   return false;
 }
 
-// Others may write the file before the first look-up. An order that may throw at a text which is too long is
-// made at once.
+// An order that may throw at a text which is too long is made at once.
 void Cursor::expectLookUps() {
-  table_.keepRows();
   if (std::ranges::any_of(orderFields_, &FieldReader::isOutgrown)) order();
 }
 

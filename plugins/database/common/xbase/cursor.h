@@ -21,7 +21,7 @@ class Cursor {
   // that lie outside the ranges.
   bool readNext(Area record, Area keys, uint32_t& skipped);
 
-  // Keeps the rows. Throws for a text that has outgrown the key: nobody could look it up.
+  // Throws for a text that has outgrown the key: nobody could look it up.
   void expectLookUps();
   // Finds the rows that match a key, as KeyOrder does; readMatch then delivers them one by one.
   void seek(const std::byte* key, const DriverFlag* partNulls, size_t partCount, bool partial);

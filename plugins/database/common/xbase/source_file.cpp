@@ -74,7 +74,8 @@ std::string SourceFile::readUpTo(uint64_t offset, size_t count) {
 }
 
 void SourceFile::keep(uint64_t mostBytes) {
-  if (const uint64_t bytes = size(); bytes <= mostBytes)
+  const bool isInMemory = dynamic_cast<const CMemFile*>(file_.get());
+  if (const uint64_t bytes = size(); !isInMemory && bytes <= mostBytes)
     file_ = std::make_unique<CMemFile>(read(0, size_t(bytes)));
 }
 

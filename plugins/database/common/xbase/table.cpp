@@ -155,8 +155,13 @@ uint32_t Table::countLiveRows() {
 }
 
 void Table::keepRows() {
-  if (std::exchange(isKept_, true) || uint64_t(rowCount_) * rowLength_ > kMostBytesHeld) return;
-  if (heldCount_ < rowCount_) holdRows(0, kMostBytesHeld);
+  if (heldCount_ < rowCount_ && uint64_t(rowCount_) * rowLength_ <= kMostBytesHeld)
+    holdRows(0, kMostBytesHeld);
+}
+
+void Table::keepAll() {
+  keepRows();
+  if (heldCount_ < rowCount_) return;
   if (givenMemos_) givenMemos_->keep(kMostBytesHeld);
   if (memos_) memos_->keep(kMostBytesHeld);
 }

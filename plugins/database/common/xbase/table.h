@@ -56,9 +56,12 @@ class Table {
   static bool isLive(const char* row) { return *row != '*' && *row != kEndOfRows; }
   // Opens the memo file, if there is one. Whoever replaces the table's files later does not change its memos.
   void expectMemos();
-  // Keeps all rows in memory if they are few enough, and the memos that are expected. They may be asked for
-  // in any order, and long after another program has written the files anew.
+  // Keeps all rows in memory if they are few enough. They may be asked for in any order, and long after
+  // another program has written the file anew.
   void keepRows();
+  // The same with the memos that are expected. A subreport, which is read to its end for each record, spares
+  // itself that.
+  void keepAll();
 
   // A value of a row. A text is UTF-8; it and the bytes of a memo stay until the next call.
   Cell cell(const char* row, const Column& column) {
@@ -98,7 +101,6 @@ class Table {
 
   std::vector<char> held_;  // Rows that follow each other.
   uint32_t firstHeld_ = 0, heldCount_ = 0;
-  bool isKept_ = false;
   std::string memo_, text_;
 };
 

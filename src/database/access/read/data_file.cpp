@@ -77,6 +77,10 @@ ErrorCode DBLocalFile::CountRecords(uint32_t& count) {
   return driver_->NRecurringRecordsToRead(handle_, count);
 }
 
+ErrorCode DBLocalFile::KeepForLater() {
+  return driver_->KeepForLater(handle_);
+}
+
 ErrorCode DBLocalFile::FetchMemo(const std::byte* slot, FieldType type, std::string& contents) {
   if (type == FieldType::TransientMemo) return driver_->FetchMemoField(slot, contents);
   return driver_->FetchPersistentMemoField(handle_, slot, type, contents);

@@ -26,6 +26,8 @@ class DBDataFile {
   // The next ReadNext gives the first record again. A file answers error::notSupported.
   virtual ErrorCode Rewind() = 0;
   virtual ErrorCode CountRecords(uint32_t& count) = 0;
+  // The reading rests, and may go on much later. A server keeps its records anyway.
+  virtual ErrorCode KeepForLater() { return 0; }
   // The text of a memo or the bytes of a blob, for the reference that its slot in the record holds.
   virtual ErrorCode FetchMemo(const std::byte* slot, FieldType, std::string& contents) = 0;
 
@@ -54,6 +56,7 @@ class DBLocalFile final : public DBDataFile {
   ErrorCode LookUp(const LookupKey&, const RecordBuffers&, bool& got) override;
   ErrorCode Rewind() override;
   ErrorCode CountRecords(uint32_t& count) override;
+  ErrorCode KeepForLater() override;
   ErrorCode FetchMemo(const std::byte* slot, FieldType, std::string& contents) override;
 
  private:

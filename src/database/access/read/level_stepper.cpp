@@ -18,6 +18,13 @@ ErrorCode DBLevelStepper::ReadNext(bool& got) {
   return failure_;
 }
 
+ErrorCode DBLevelStepper::KeepForLater() {
+  for (const Level& level : levels_)
+    for (const Member& member : level.members)
+      if (auto e = member.node->KeepForLater()) return e;
+  return 0;
+}
+
 // The deepest level that has another record advances, and the levels below it begin again.
 ErrorCode DBLevelStepper::step(bool& got) {
   size_t at = levels_.size() - 1;

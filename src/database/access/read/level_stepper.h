@@ -33,6 +33,7 @@ class DBJoinNode {
   virtual ErrorCode ReadRecord(bool first, bool& got) = 0;
   // Makes all fields null, also as the keys of deeper tables.
   virtual void Clear() = 0;
+  virtual ErrorCode KeepForLater() { return 0; }  // as DBDataFile has it
 
  protected:
   ~DBJoinNode() = default;
@@ -49,6 +50,7 @@ class DBLevelStepper {
   // Moves the nodes to the next combined record; `got` is false at the end of the data. A failure ends the
   // read: every later call answers it again, so that it cannot be taken for the end of the data.
   ErrorCode ReadNext(bool& got);
+  ErrorCode KeepForLater();
 
  private:
   struct Member {

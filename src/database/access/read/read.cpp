@@ -229,6 +229,10 @@ bool DBDefIsNextRecordThere(const DBOpenedDatabase& database, uint32_t milliseco
   return !read || !read->isNextThere || read->isNextThere(milliseconds);
 }
 
+ErrorCode DBDefKeepForLater(DBOpenedDatabase& database) {
+  return database.read ? database.read->stepper.KeepForLater() : ErrorCode();
+}
+
 uint32_t DBDefGetRecordCounter(const DBOpenedDatabase& database) {
   return database.read ? database.read->recordCounter : 0;
 }

@@ -41,6 +41,8 @@ ErrorCode DBDefGetFlatRecord(const DBOpenedDatabase&, std::span<std::byte> buffe
 // opened, or none of whose tables has recurring records, answers error::notSupported. After a driver's
 // failure every further call answers that failure.
 ErrorCode DBDefReadNextRecord(DBOpenedDatabase&, std::span<std::byte> buffer, bool& got);
+// The reading rests, and may go on much later. Other programs may write the files meanwhile.
+ErrorCode DBDefKeepForLater(DBOpenedDatabase&);
 
 // How many records have been read or skipped in sequence. A row of a query counts once.
 uint32_t DBDefGetRecordCounter(const DBOpenedDatabase&);

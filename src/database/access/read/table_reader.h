@@ -44,6 +44,7 @@ class DBTableReader final : public DBJoinNode {
 
   ErrorCode ReadRecord(bool first, bool& got) override;
   void Clear() override;
+  ErrorCode KeepForLater() override { return file_.KeepForLater(); }
 
  private:
   ErrorCode readNext(bool& got);

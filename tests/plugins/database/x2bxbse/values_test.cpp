@@ -242,24 +242,26 @@ TEST_CASE_FIXTURE(XBaseTest, "A read goes on with its own rows when another tabl
   CHECK(opened.read() == "a\nb\nc\nd\n");
 }
 
-TEST_CASE_FIXTURE(XBaseTest, "Rows are looked up as they were when the read began") {
+TEST_CASE_FIXTURE(XBaseTest, "Rows are looked up as they were when the read rested") {
   writeXBaseTable(path, {"K C(1); C C(5)", {"1|a", "2|b"}});
   writeXBaseTable(folder / "other.dbf", {"X C(3); K C(1); C C(2)", {"x|2|1", "x|1|2"}});
   OpenedXBaseTable opened = open();
   opened.indexes.chosen = {0};
   opened.onBegin = [&] {
+    CHECK(driver->KeepForLater(opened.handle) == 0);
     writeFile(path, readFile(folder / "other.dbf"));
   };
   CHECK(opened.lookUp({"2"}) == "2|b\n");
 }
 
 TEST_CASE_FIXTURE(XBaseTest,
-                  "The rows of a read keep their own memos when others are copied over the files") {
+                  "The rows of a read that rests keep their memos when others are copied over the files") {
   writeXBaseTable(path, {"M M", {"a", "b", "c", "d"}});
   writeXBaseTable(folder / "other.dbf", {"M M", {"w", "x", "y", "z"}});
   OpenedXBaseTable opened = open();
   opened.onRecord = [&](size_t count) {
     if (count != 2) return;
+    CHECK(driver->KeepForLater(opened.handle) == 0);
     for (const char* extension : {".dbf", ".dbt"})
       writeFile(folder / ("t" + std::string(extension)),
                 readFile(folder / ("other" + std::string(extension))));
