@@ -44,7 +44,7 @@ constexpr CodePageLanguages kCodePageLanguages[] = {
 constexpr uint32_t kFirstDoubleByteCodePage = 932, kLastDoubleByteCodePage = 950;
 constexpr uint8_t kFirstUpperByte = 0x80;
 // Before a line feed it ends a line that an editor for memos has broken by itself. Elsewhere it is a letter.
-constexpr uint8_t kSoftReturn = 0x8D;
+constexpr char kSoftReturn = char(0x8D);
 
 // What DOS meant by a byte where the platform's table says otherwise. That has the Greek letter for the micro
 // sign, which would not equal the same text from another database.
@@ -58,6 +58,13 @@ constexpr DosCharacter kDosCharacters[] = {
     {437, 0xE6, kMicroSign}, {860, 0xE6, kMicroSign}, {861, 0xE6, kMicroSign},
     {863, 0xE6, kMicroSign}, {865, 0xE6, kMicroSign}, {852, 0xAA, kNotSign},
 };
+
+// Where a line ends with a line feed alone, all do, and the letter before it is one: "ПЛАН".
+bool hasSoftReturns(std::string_view text) {
+  for (size_t at = 0; (at = text.find('\n', at)) != text.npos; ++at)
+    if (at == 0 || (text[at - 1] != '\r' && text[at - 1] != kSoftReturn)) return false;
+  return true;
+}
 
 }  // namespace
 
@@ -88,11 +95,12 @@ std::string_view TextDecoder::decode(std::string_view bytes, std::string& room) 
     return room;
   }
   room.clear();
+  const bool mayBeSoft = hasSoftReturns(bytes);
   for (size_t i = 0; i < bytes.size(); ++i) {
     const auto byte = uint8_t(bytes[i]);
     if (byte < kFirstUpperByte)
       room += char(byte);
-    else if (byte == kSoftReturn && bytes.substr(i + 1).starts_with('\n'))
+    else if (mayBeSoft && bytes[i] == kSoftReturn && bytes.substr(i + 1).starts_with('\n'))
       room += '\r';
     else
       room += upperHalf_[byte - kFirstUpperByte];

@@ -136,12 +136,22 @@ TEST_CASE_FIXTURE(XBaseTest, "Memos of dBASE IV have a length, and their file ma
 }
 
 TEST_CASE_FIXTURE(XBaseTest, "Lines that an editor of memos has broken end as others do, in any code page") {
-  for (const char* codePage : {"cp437", "cp850", "cp1252"}) {
-    writeXBaseTable(path, {.columns = "M M", .rows = {"così#\nfan tutte#"}, .codePage = codePage});
+  const struct {
+    const char *codePage, *memo, *lineEnd, *shown;
+  } cases[] = {
+      {"cp437", "così#fan tutte", "\x8D\n", "così\r\nfan tutte"},
+      {"cp850", "così#fan tutte", "\x8D\n", "così\r\nfan tutte"},
+      {"cp1252", "così#fan tutte", "\x8D\n", "così\r\nfan tutte"},
+      // Where a line feed ends each line alone, the same byte before it is a letter.
+      {"cp866", "ПЛАН#НОВ#", "\n", "ПЛАН\nНОВ\n"},
+  };
+  for (const auto& [codePage, memo, lineEnd, shown] : cases) {
+    CAPTURE(std::string(codePage));
+    writeXBaseTable(path, {.columns = "M M", .rows = {memo}, .codePage = codePage});
     std::string memos = readFile(folder / "t.dbt");
-    std::ranges::replace(memos, '#', '\x8D');
+    for (size_t at; (at = memos.find('#')) != memos.npos;) memos.replace(at, 1, lineEnd);
     writeFile(folder / "t.dbt", memos);
-    CHECK(open().read().starts_with("così\r\nfan tutte"));
+    CHECK(open().read().starts_with(shown));
   }
 }
 
