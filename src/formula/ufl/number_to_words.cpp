@@ -5,7 +5,7 @@
 #include "framework/app/library.h"
 #include "framework/app/lock.h"
 #include "framework/base/error.h"
-#include "platform/base/text.h"
+#include "platform/base/stored_text.h"
 
 namespace vr {
 namespace {
@@ -49,7 +49,7 @@ std::optional<std::string> FLTranslateNumberToWords(double amount, int32_t decim
   const std::unique_ptr<char, decltype(&std::free)> words(
       library ? library->Translate(amount, decimals) : nullptr, std::free);
   if (!words) return {};
-  return fromCodePage(words.get());
+  return fromStoredText(words.get());
 }
 
 }  // namespace vr

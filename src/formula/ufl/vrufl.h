@@ -197,7 +197,8 @@ int32_t UF5RestoreState(void* job, const void* state); /* null for one of size 0
 
 /* The one export of vrxlat32.so, which spells amounts for ToWords. Ours writes English; another language
  * takes a library of that name in its place. The amount is not scaled. The text comes from malloc, and the
- * caller frees it; null, when there are no words, leaves the formula without a value. */
+ * caller frees it; null, when there are no words, leaves the formula without a value. One with letters that
+ * code page 1252 lacks is in UTF-8, behind a byte order mark. */
 char* TranslateNumberToWords(double amount, int32_t decimals);
 
 #ifdef __cplusplus

@@ -207,5 +207,6 @@ TEST_CASE_FIXTURE(LibraryFolders, "The library for ToWords is looked for until i
   install("plain_words", first, "VRXlat32.so");
   CHECK(LoadNumberToWordsLibrary() == 0);
   CHECK(FLTranslateNumberToWords(12.5, 2) == "12.5 € to 2 places");
+  CHECK(FLTranslateNumberToWords(100, 0) == "100 złotych");
   CHECK(FLTranslateNumberToWords(-1, 2) == std::nullopt);
 }
