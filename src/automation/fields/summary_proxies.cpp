@@ -52,9 +52,9 @@ void RDSummaryFieldDefinitionBaseProxy::changed() const {
                                                                       : ChangeRunningTotalEdited);
 }
 
-Status RDSummaryFieldDefinitionBaseProxy::checkOperand(const FieldArgument& operand) const {
+Status RDSummaryFieldDefinitionBaseProxy::checkOperand(RDFieldDefinition& operand) const {
   FieldCollector fields;
-  operand->EnumerateFields(fields, kAllFields);
+  operand.EnumerateFields(fields, kAllFields);
   return fields.Contains(&field()) ? E_INVALIDARG : S_OK;
 }
 
@@ -76,7 +76,7 @@ Status RDSummaryFieldDefinitionBaseProxy::change(
 }
 
 Status RDSummaryFieldDefinitionBaseProxy::SetSummarizedField(Ready, const FieldArgument& operand) {
-  if (auto s = checkOperand(operand)) return s;
+  if (auto s = checkOperand(*operand)) return s;
   RDSummaryFieldDefinition* whole = nullptr;
   if (summary().IsPercentage()) {
     if (!canSummarize(vrSTDPercentage, *operand)) return E_INVALIDARG;
@@ -99,7 +99,7 @@ Status RDSummaryFieldDefinitionBaseProxy::SetSummarizedField(Ready, const FieldA
 }
 
 Status RDSummaryFieldDefinitionBaseProxy::SetSecondarySummarizedField(Ready, const FieldArgument& operand) {
-  if (auto s = checkOperand(operand)) return s;
+  if (auto s = checkOperand(*operand)) return s;
   if (!operand->IsNumeric()) return E_INVALIDARG;  // A weight cannot be a text.
   if (summary().IsPercentage() && !isWholeOf(*operand, summary().GetSummarizedField())) return E_INVALIDARG;
   return change([&](auto& summary) { summary.SetSecondarySummarizedField(operand.get()); });
@@ -116,6 +116,9 @@ Status RDSummaryFieldDefinitionBaseProxy::SetSummaryType(Ready, VRSummaryType ty
   if (!summarized) return {};
   if (!canSummarize(type, *summarized)) return QMSetError(error::cannotConvertSummaryType);
   if (type == summary().GetSummaryOperation()) return {};
+  // A field that it did not take until now may have come to depend on this total.
+  if (RDFieldDefinition* second = summary().GetSecondarySummarizedField(); second && takesSecondField(type))
+    if (auto s = checkOperand(*second)) return s;
   return change([&](auto& summary) { summary.SetSummaryOperation(type, /*update=*/true); });
 }
 
@@ -185,7 +188,7 @@ Status RDRunningTotalFieldDefinitionProxy::setGroupNumber(Condition& condition, 
 }
 
 Status RDRunningTotalFieldDefinitionProxy::setField(Condition& condition, const FieldArgument& watched) {
-  if (auto s = checkOperand(watched)) return s;
+  if (auto s = checkOperand(*watched)) return s;
   start(condition, vrRTEvalOnChangeOfField);
   condition.SetConditionField(watched.get());
   changed();

@@ -29,7 +29,7 @@ class RDSummaryFieldDefinitionBaseProxy : public RDFieldDefinitionProxy {
 
  protected:
   // A field that rests on this one would never have a value: E_INVALIDARG.
-  Status checkOperand(const FieldArgument&) const;
+  Status checkOperand(RDFieldDefinition&) const;
   void changed() const;
 
  private:

@@ -130,6 +130,12 @@ std::vector<RDFieldDefinition*> RDSummaryFieldDefinitionBase::operandFields() co
 
 void RDSummaryFieldDefinitionBase::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) {
   if (!field_.Is(source) && !second_.Is(source)) return;
+  if (!field_.Is(source) && !takesSecondField(operation_)) {
+    // The total does not depend on a second field that waits. That goes when it ends, or is no number any more.
+    const bool isNumber = hint != HintDeleted && static_cast<const RDFieldDefinition*>(source)->IsNumeric();
+    if (!isNumber) second_.Set(nullptr);
+    return;
+  }
   // A formula with a total uses what the total's operand uses, and names a percentage after its summaries and
   // their groups.
   const bool concernsSummary =
@@ -138,7 +144,6 @@ void RDSummaryFieldDefinitionBase::OnDependencyChanged(QMObject* source, int32_t
     return NotifyDependents(hint, value);
   const FieldReference self(nullptr, this, CountedAs::Nothing);
   if (hint == HintDeleted) {
-    if (!field_.Is(source) && !takesSecondField(operation_)) return second_.Set(nullptr);
     dropOperands();  // Without one of its operands it computes nothing, so its users let go of it.
     if (self) NotifyDependents(HintDeleted);
     return;

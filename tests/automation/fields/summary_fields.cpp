@@ -4,6 +4,10 @@
 #include "client/DatabaseTable.h"
 #include "client/DatabaseTables.h"
 #include "client/FieldObject.h"
+#include "client/FormulaFieldDefinition.h"
+#include "client/FormulaFieldDefinitions.h"
+#include "client/RunningTotalFieldDefinition.h"
+#include "client/RunningTotalFieldDefinitions.h"
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "client/SummaryFieldDefinition.h"
@@ -14,6 +18,7 @@
 #include "report/needs/automation.h"
 #include "report/objects/field_object.h"
 #include "support/client.h"
+#include "support/handles.h"
 #include "support/hosted_report.h"
 #include "support/sample_database.h"
 #include "support/test_report.h"
@@ -86,7 +91,30 @@ TEST_CASE("A summary uses a second field only while its operation takes one") {
   CHECK(report.field("Orders.Quantity").GetUseCount() == 1);
 }
 
-TEST_CASE("Distinct records are the same with and without a second field that a total does not take") {
+TEST_CASE("A second field that waits for its operation changes nothing, and makes no circle later") {
+  const SampleDatabase shop(BackEnd::Sqlite, "CREATE TABLE t(a int); INSERT INTO t VALUES (5), (6)");
+  const TestFolder folder;
+  const client::Application application = client::Application::create();
+  const client::Report report = application.NewReport();
+  report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", shop.server());
+  report.Sections()["RF"].AddSummaryFieldObject("{t.a}", vrSTSum, 0, 0);
+  const client::FormulaFieldDefinition weight = report.FormulaFields().Add("Weight", "{t.a}");
+  report.SummaryFields()[1].SetSecondarySummarizedField("{@Weight}");
+  weight.setText("'heavy'");  // The sum became a count.
+  CHECK(pagesOf(documentOf(report.get())) == "11");
+
+  const client::RunningTotalFieldDefinition one = report.RunningTotalFields().Add("One"),
+                                            two = report.RunningTotalFields().Add("Two");
+  for (const client::RunningTotalFieldDefinition& total : {one, two}) total.SetSummarizedField("{t.a}");
+  one.SetSecondarySummarizedField("{#Two}");
+  two.SetSecondarySummarizedField("{#One}");
+  one.setSummaryType(vrSTDWeightedAvg);
+  CHECK(failureOf([&] { two.setSummaryType(vrSTDWeightedAvg); }) == "E_INVALIDARG");
+  report.Save(folder / "totals.rpt");
+  CHECK(application.OpenReport(folder / "totals.rpt").RunningTotalFields().Count() == 2);
+}
+
+TEST_CASE("Records that look alike stay one beside a total that does not take its second field") {
   const SampleDatabase shop(BackEnd::Sqlite,
                             "CREATE TABLE t(a int, w int); INSERT INTO t VALUES (5, 1), (5, 2)");
   const TestFolder folder;
@@ -101,6 +129,21 @@ TEST_CASE("Distinct records are the same with and without a second field that a 
   report.Save(folder / "count.rpt");
   report = application.OpenReport(folder / "count.rpt");
   CHECK(pagesOf(documentOf(report.get())) == "5 1");
+}
+
+TEST_CASE("A second field that an earlier release stored for a total that takes none goes") {
+  TestReport report;
+  RDFieldDefinition &amount = report.field("Orders.Amount"), &weight = report.field("Orders.Discount");
+  RDSummaryFieldDefinition& count = report.summary(amount, 0, vrSTCount);
+  const auto stored = [&](const RDFieldDefinition& field) {
+    const auto& columns = report.fields().GetFields(FieldKind::Database);
+    return DeferredFieldReference{&count, FieldKind::Database,
+                                  uint16_t(std::ranges::find(columns, &field) - columns.begin())};
+  };
+  must(count.ResolveFieldReferences(std::array{stored(amount), stored(weight)}));
+  CHECK(count.GetSummarizedField() == &amount);
+  CHECK(count.GetSecondarySummarizedField() == nullptr);
+  CHECK(weight.GetUseCount() == 0);
 }
 
 TEST_CASE("Formulas keep their totals when a client changes the summaries that they named") {
