@@ -1,5 +1,7 @@
 #include "automation/database/tables.h"
 
+#include <numeric>
+
 #include "automation/database/given_file.h"
 #include "automation/database/new_table.h"
 #include "automation/database/table_data.h"
@@ -23,14 +25,23 @@
 namespace vr {
 namespace {
 
+bool isQuery(const DBDatabaseDefinition& database) {
+  return database.UsesDictionary() && database.GetOpenedDatabase().document->AsQuery();
+}
+
 // Where a table lies and who logs on is known for the physical ones. Through a dictionary, the report's
-// tables show the fields of several, or stand in another order.
+// tables show the fields of several, or stand in another order. The rows of a query come from all its tables.
 std::vector<uint16_t> physicalTablesOf(const DBDatabaseDefinition& database, uint16_t shown) {
   const DBOpenedDatabase& opened = database.GetOpenedDatabase();
   if (!database.UsesDictionary() || DBDefQueryLogOn(opened)) return {shown};
   std::vector<uint16_t> places;
   if (shown >= opened.document->GetTableCount()) return places;
   const std::vector<DBTableSource*> all = opened.document->CollectTables();
+  if (isQuery(database)) {
+    places.resize(all.size());
+    std::iota(places.begin(), places.end(), uint16_t());
+    return places;
+  }
   for (const DBFieldItemBase* field : opened.document->GetTable(shown).GetFieldList()) {
     const auto found = std::ranges::find(all, dynamic_cast<const DictField&>(*field).GetSourceTable());
     const auto place = uint16_t(found - all.begin());
@@ -96,7 +107,8 @@ Status CMDatabaseTable::SetTableLocation(Ready, std::string location, std::strin
     if (!driver.onServer) location = GivenFile(database(), given);
   }
   const std::vector<uint16_t> places = physicalTablesOf(database(), place_);
-  if (places.size() != 1) return QMSetError(error::notSupported);
+  // A query itself names the tables that it reads.
+  if (places.size() != 1 || isQuery(database())) return QMSetError(error::notSupported);
   if (auto e = vr::SetTableLocation(*document()->GetReportDefinition(), places.front(),
                                     {location, std::move(subLocation), std::move(connection)}))
     return e;

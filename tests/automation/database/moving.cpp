@@ -17,6 +17,7 @@
 #include "client/viewer/page_source.h"
 #include "client_shop.h"
 #include "database/access/tables/choose_tables.h"
+#include "database/dictionary/query/query_block_api.h"
 #include "dialogs/map-fields.h"
 #include "framework/base/text.h"
 #include "platform/com/error_info.h"
@@ -26,6 +27,7 @@
 #include "support/dictionary_maker.h"
 #include "support/handles.h"
 #include "support/hosted_report.h"
+#include "support/query_maker.h"
 #include "support/without_display.h"
 
 using namespace vr;
@@ -445,6 +447,45 @@ TEST_CASE("A client logs on the tables that a dictionary shows, in whatever orde
   CHECK(client.Database().Tables()[1].LogOnServerName() == there.server());
   CHECK(sorted(shop.rows({"Buyers.name", "Sales.amount"})) ==
         TextRows{{"O'Brien!", "12.75"}, {"O'Brien!", "99.95"}, {"Zoë!", "0.25"}});
+}
+
+TEST_CASE("Where no user can log on, a program does so for a report over a query file") {
+  if (hasDisplay()) {
+    CHECK_NOTHROW(runWithoutDisplay("Where no user can log on*"));
+    return;
+  }
+  const SampleDatabase here(BackEnd::Postgres, kShop), there(BackEnd::Postgres, kShop);
+  there.execute("UPDATE customers SET name = name || '!' WHERE id = 2");
+  for (const char* statement : {"", "SELECT name FROM customers WHERE id = 2"}) {
+    CAPTURE(statement);
+    QueryMaker query;
+    query.addTable("customers", postgresLogOn(here.server()));
+    query.columns = {{"customers.name"}};
+    query.filters = {{"customers.id", uint16_t(DictCondition::Equal), {"2"}}};
+    query.sqlText = statement;
+    query.write();
+    const std::string path = query.folder / "one.rpt";
+    {
+      const client::Application application = client::Application::create();
+      const client::Report report = application.NewReport();
+      report.Database().LogOnServer("XQSODBC.DLL", here.server(), {}, kPostgresUser, kPostgresPassword);
+      report.Database().Tables().Add(query.path);
+      report.Sections()["D"].AddFieldObject("{Query.name}", 0, 0);
+      report.Save(path);
+    }
+    const client::Application application = client::Application::create();
+    const client::Report report = application.OpenReport(path);
+    const client::DatabaseTable table = report.Database().Tables()[1];
+    CHECK(table.LogOnServerName() == here.server());
+    CHECK_FALSE(table.TestConnectivity());
+    for (const SampleDatabase* database : {&here, &there}) {
+      table.SetLogOnInfo(database->server(), {}, kPostgresUser, kPostgresPassword);
+      CHECK(table.TestConnectivity());
+      report.DiscardSavedData();
+      CHECK(pagesOf(documentOf(report.get())) == (database == &here ? "O'Brien" : "O'Brien!"));
+    }
+    CHECK(failureOf([&] { table.setLocation("orders"); }) == "Not supported.");
+  }
 }
 
 TEST_CASE("A program may change the tables of a report of which somebody has seen the first page") {

@@ -5,8 +5,8 @@
 #include "database/access/registry/physical_manager.h"
 #include "framework/base/path.h"
 #include "framework/files/memory_file.h"
-#include "query_maker.h"
 #include "support/own_temporary_folder.h"
+#include "support/query_maker.h"
 #include "support/sqlite_rows.h"
 
 using namespace vr;

@@ -1,4 +1,4 @@
-#include "query_maker.h"
+#include "support/query_maker.h"
 
 #include "framework/compressed_records.h"
 #include "framework/files/memory_file.h"
