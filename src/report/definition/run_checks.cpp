@@ -8,6 +8,7 @@
 #include "report/fields/formula_field.h"
 #include "report/fields/running_total.h"
 #include "report/fields/special_fields.h"
+#include "report/fields/summary_kinds.h"
 #include "report/needs/charts.h"
 #include "report/needs/grids.h"
 #include "report/objects/report_object.h"
@@ -57,8 +58,9 @@ ErrorCode checkSummaries(const RDReportDefinition& report) {
     if (pair && !pair->IsGroupPair() && pair->GetKind() != AreaKind::Report)
       return refuse(error::summaryWithoutGroup, summary);
     if (!summary->IsUsed()) continue;
-    for (RDFieldDefinition* operand :
-         {summary->GetSummarizedField(), summary->GetSecondarySummarizedField()}) {
+    RDFieldDefinition* second =
+        takesSecondField(summary->GetSummaryOperation()) ? summary->GetSecondarySummarizedField() : nullptr;
+    for (RDFieldDefinition* operand : {summary->GetSummarizedField(), second}) {
       if (isTotalledTooEarly(operand, !pair)) return refuse(error::fieldNotSummarizable, operand);
       if (summary->IsPercentage() && operand && !operand->IsSummaryField() && isNoRecordField(*operand))
         return refuse(error::percentageFieldEvaluatedTooLate, operand);

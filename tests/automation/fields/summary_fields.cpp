@@ -100,8 +100,10 @@ TEST_CASE("A second field that waits for its operation changes nothing, and make
   report.Sections()["RF"].AddSummaryFieldObject("{t.a}", vrSTSum, 0, 0);
   const client::FormulaFieldDefinition weight = report.FormulaFields().Add("Weight", "{t.a}");
   report.SummaryFields()[1].SetSecondarySummarizedField("{@Weight}");
-  weight.setText("'heavy'");  // The sum became a count.
-  CHECK(pagesOf(documentOf(report.get())) == "11");
+  for (const char* text : {"PageNumber", "'heavy'"}) {  // Neither can be a weight.
+    weight.setText(text);
+    CHECK(pagesOf(documentOf(report.get())) == "11");
+  }
 
   const client::RunningTotalFieldDefinition one = report.RunningTotalFields().Add("One"),
                                             two = report.RunningTotalFields().Add("Two");
