@@ -5,6 +5,7 @@
 #include "engine/datasources/data_source.h"
 #include "report/definition/formatted_report.h"
 #include "report/document/report_document.h"
+#include "report/fields/design_columns.h"
 #include "report/fields/field_definition.h"
 #include "report/fields/special_fields.h"
 #include "report/sources/data_source_manager.h"
@@ -49,11 +50,8 @@ bool DSReportAnalysis::hasFailedToRead(const RecordColumns& columns) const {
   return !isAnyServed;
 }
 
-// Whether fewer columns make other records: distinct ones, and those of a cube, which are combinations of the
-// members that its columns show.
 bool DSReportAnalysis::followsItsColumns() const {
-  const RDReportDefinition& report = report_->GetDefinition();
-  return report.GetDatabaseOptions().selectDistinct || report.GetDatabaseDefinition().CountCubes() > 0;
+  return RecordsFollowColumns(report_->GetDefinition());
 }
 
 std::vector<std::string> DSReportAnalysis::shownOfCubes() const {

@@ -10,6 +10,8 @@
 #include "platform/com/safe_array.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/fields/design_columns.h"
+#include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 
 namespace vr {
@@ -48,6 +50,31 @@ HRESULT loadAndRemove(HRESULT status, const std::string& path, VARIANT* bytes) {
   std::error_code ignored;
   std::filesystem::remove(path, ignored);
   return loaded;
+}
+
+// Gives the search its text. Where records follow the columns that are read, one that only the search names
+// would bring more of them, and move the pages. So there it may name only columns that the report reads
+// anyway.
+ErrorCode compileSearch(RDReportDefinition& report, RDFormulaFieldDefinition& search,
+                        const std::string& text) {
+  FieldCollector readAnyway;
+  const bool mayAddColumns = !RecordsFollowColumns(report);
+  if (!mayAddColumns) {
+    search.SetFormulaText({});
+    if (search.Compile()) QMClearError();  // Until then its former columns count as used.
+    for (const FieldKind kind : {FieldKind::Database, FieldKind::SQLExpression})
+      for (RDFieldDefinition* column : report.GetFieldManager().GetFields(kind))
+        if (column->IsUsed()) readAnyway.Add(column);
+  }
+  search.SetFormulaTextAndSyntax(text, FLSyntax::Vantrel);
+  if (auto e = search.Compile()) return e;
+  if (mayAddColumns) return 0;
+  FieldCollector named;
+  search.EnumerateFields(named, kAllFields);
+  for (RDFieldDefinition* field : named)
+    if ((field->IsDatabaseField() || field->IsSQLExpressionField()) && !readAnyway.Contains(field))
+      return QMSetError(error::notSupported);
+  return 0;
 }
 
 }  // namespace
@@ -146,17 +173,16 @@ HRESULT PrintExportJob::SearchByFormula(const ViewContext& view, const std::stri
         RDReportDefinition& report = *viewed.GetDataSource()->GetDocument()->GetReportDefinition();
         RDFormulaFieldDefinition* formula = report.GetRecordSearchFormula();
         if (!formula) return QMSetError(error::notSupported);
-        formula->SetFormulaTextAndSyntax(text, FLSyntax::Vantrel);
-        if (auto e = formula->Compile()) return e;
         // The columns that only the search names are read too. Where they cannot be, the formula goes again,
         // and the report goes on with the records that it has. Otherwise it stays until the next search.
         const auto search = [&]() -> ErrorCode {
+          if (auto e = compileSearch(report, *formula, text)) return e;
+          report.GetDocument()->InvalidateData();
           if (auto e = MakePageOutput(&view, {})) return e;
           auto& output = static_cast<PageOutputTarget&>(*output_);
           if (displayProgress) output.SetProgressListener(progressListener);
           return output.SearchRecords(*formula, measuring, direction == vrForward, found);
         };
-        report.GetDocument()->InvalidateData();
         if (const ErrorCode failure = search()) {
           const QMErrorInfoPtr cause = QMMakeCurrentError(failure);
           formula->SetFormulaText({});

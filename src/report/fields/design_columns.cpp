@@ -1,5 +1,6 @@
 #include "report/fields/design_columns.h"
 
+#include "database/definition/database_definition.h"
 #include "report/definition/formatted_report.h"
 #include "report/fields/bursting_field.h"
 #include "report/fields/database_field.h"
@@ -30,6 +31,10 @@ std::vector<const RDDatabaseFieldDefinition*> ColumnsOfDesign(RDReportDefinition
       for (const RDFieldDefinition* column : expression->GetReferencedFields()) take(column);
   }
   return columns;
+}
+
+bool RecordsFollowColumns(const RDReportDefinition& report) {
+  return report.GetDatabaseOptions().selectDistinct || report.GetDatabaseDefinition().CountCubes() > 0;
 }
 
 }  // namespace vr

@@ -11,4 +11,8 @@ class RDReportDefinition;
 // The columns that a report uses, also those in its SQL expressions. Throws what fails.
 std::vector<const RDDatabaseFieldDefinition*> ColumnsOfDesign(RDReportDefinition&);
 
+// Whether other columns make other records: distinct ones, and those of a cube, which are combinations of the
+// members that its columns show.
+bool RecordsFollowColumns(const RDReportDefinition&);
+
 }  // namespace vr

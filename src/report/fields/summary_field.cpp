@@ -131,7 +131,8 @@ std::vector<RDFieldDefinition*> RDSummaryFieldDefinitionBase::operandFields() co
 void RDSummaryFieldDefinitionBase::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) {
   if (!field_.Is(source) && !second_.Is(source)) return;
   if (!field_.Is(source) && !takesSecondField(operation_)) {
-    // The total does not depend on a second field that waits. That goes when it ends, or is no number any more.
+    // The total does not depend on a second field that waits. That goes when it ends, or is no number any
+    // more.
     const bool isNumber = hint != HintDeleted && static_cast<const RDFieldDefinition*>(source)->IsNumeric();
     if (!isNumber) second_.Set(nullptr);
     return;
