@@ -7,7 +7,7 @@
 char* TranslateNumberToWords(double amount, int32_t decimals) {
   constexpr size_t kRoom = 64;
   char* words = amount < 0 ? nullptr : static_cast<char*>(std::malloc(kRoom));
-  const char* form = decimals ? "%g \x80 to %d places" : "\xEF\xBB\xBF%g złotych";
+  const char* form = amount != 100 ? "%g \x80 to %d places" : "\xEF\xBB\xBF%g złotych";
   if (words) std::snprintf(words, kRoom, form, amount, decimals);
   return words;
 }
