@@ -121,6 +121,7 @@ ErrorCode DBServerTableSource::SetLogOnInfo(const DBServerLogOn& given, DBLogOnT
     changed.password = given.password;
     changed.correction.reset();
   }
+  isLedElsewhere_ |= changed.serverName != logOn_.serverName;
   SetLogOn(changed);
   return when == DBLogOnTime::Now ? LogOnSession() : ErrorCode{};
 }

@@ -47,6 +47,8 @@ class DBServerTableSource final : public DBTableSource {
   void SetLogOn(const DBServerLogOn&);                      // Forgets the session.
   DBServerLogOn GetLogOnInfo() const override { return logOn_; }
   ErrorCode SetLogOnInfo(const DBServerLogOn&, DBLogOnTime = DBLogOnTime::WhenOpened) override;
+  // Whether SetLogOnInfo has led it away from the server that its document names.
+  bool IsLedElsewhere() const { return isLedElsewhere_; }
   // Whether both are read through one driver, from the same server and database.
   bool MatchesSource(const DBServerTableSource&, DBLogOnMatch = DBLogOnMatch::User) const;
 
@@ -97,6 +99,7 @@ class DBServerTableSource final : public DBTableSource {
   DBServerLogOn logOn_;
   // The log-on has the path under which a server's file was found. This one is stored while it leads there.
   std::string givenServerPath_;
+  bool isLedElsewhere_ = false;
   DBSessionHandle session_ = kNoSession;
   std::vector<SQLQueryField> wantedFields_;  // They are the catalog's as they were when it was opened.
 };

@@ -481,6 +481,7 @@ TEST_CASE("Where no user can log on, a program does so for a report over a query
     for (const SampleDatabase* database : {&here, &there}) {
       table.SetLogOnInfo(database->server(), {}, kPostgresUser, kPostgresPassword);
       CHECK(table.TestConnectivity());
+      CHECK(failureOf([&] { report.Database().Verify(); }) == "");
       report.DiscardSavedData();
       CHECK(pagesOf(documentOf(report.get())) == (database == &here ? "O'Brien" : "O'Brien!"));
     }

@@ -171,7 +171,7 @@ ErrorCode DictStoredQuery::Run(bool readRows) {
 // ---- Verifying
 
 // A table of the stored file that the report's copy lacks, or has elsewhere, is an error: the report would
-// still read it where it was.
+// still read it where it was. One that a program has led to another server is meant to be there.
 ErrorCode DBRecheckQueryFile(DBOpenedDatabase& database) {
   if (!hasFileExtension(database.location, "qry")) return 0;
   std::shared_ptr<DictCatalog> file;
@@ -180,6 +180,8 @@ ErrorCode DBRecheckQueryFile(DBOpenedDatabase& database) {
   const DBTableSourceList& stored = file->GetPhysicalTables();
   for (size_t i = 0; i < stored.GetCount(); ++i) {
     DBTableSource* table = read.FindTable(stored.GetAt(i).GetTableName(), DBTableSourceList::By::Alias);
+    const auto* onServer = dynamic_cast<const DBServerTableSource*>(table);
+    if (onServer && onServer->IsLedElsewhere()) continue;
     if (!table || foundPathOf(*table) != foundPathOf(stored.GetAt(i)))
       return QMSetError(error::databaseFileNotFound);
   }
