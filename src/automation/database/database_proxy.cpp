@@ -6,6 +6,7 @@
 #include "automation/database/tables.h"
 #include "database/access/file_location.h"
 #include "database/access/registry/connection_text.h"
+#include "database/access/registry/first_failure.h"
 #include "database/access/tables/choose_tables.h"
 #include "database/definition/document_location.h"
 #include "database/definition/log_on_services.h"
@@ -15,6 +16,7 @@
 #include "report/definition/report_definition.h"
 #include "report/definition/verification.h"
 #include "report/document/report_document.h"
+#include "report/fields/field_manager.h"
 #include "report/fields/uncounted_columns.h"
 #include "report/sources/data_source_manager.h"
 
@@ -104,9 +106,15 @@ Status DBDatabaseDefinitionProxy::SetDictionaryLocation(Ready, const RequiredTex
   const DictDocument* const before = database.document;
   std::string path = GivenFile(object(), location.text);
   if (!path.starts_with('/')) path = findStoredFile(path, database.Connection().reportFolder);
-  const ErrorCode failure = DBDefSetDocumentLocation(database, path);
-  if (!failure || database.document != before) TellTablesMoved();
-  return failure;
+  FirstFailure failure;
+  failure.Note(DBDefSetDocumentLocation(database, path));
+  if (!failure.Raise() || database.document != before) {
+    // Another query may ask for other values.
+    failure.Note(document()->GetReportDefinition()->GetFieldManager().SyncDatabaseParameters(
+        /*resolveLinks=*/true));
+    TellTablesMoved();
+  }
+  return failure.Raise();
 }
 
 Status DBDatabaseDefinitionProxy::ConvertDatabaseDriver(Ready, std::string driver, bool immediately) {

@@ -5,6 +5,8 @@
 #include "client/DatabaseTables.h"
 #include "client/FieldMappingData.h"
 #include "client/FieldObject.h"
+#include "client/ParameterFieldDefinition.h"
+#include "client/ParameterFieldDefinitions.h"
 #include "client/PrintingStatus.h"
 #include "client/Report.h"
 #include "client/SQLExpressionFieldDefinitions.h"
@@ -486,6 +488,31 @@ TEST_CASE("Where no user can log on, a program does so for a report over a query
       CHECK(pagesOf(documentOf(report.get())) == (database == &here ? "O'Brien" : "O'Brien!"));
     }
     CHECK(failureOf([&] { table.setLocation("orders"); }) == "Not supported.");
+  }
+}
+
+TEST_CASE("A report that a program leads to another query file asks for what that one needs") {
+  const SampleDatabase shop(BackEnd::Sqlite, kShop);
+  const client::Report report = client::Application::create().NewReport();
+  for (const char* parameter : {"Buyer", "Order"}) {
+    CAPTURE(parameter);
+    const bool byBuyer = parameter == std::string("Buyer");
+    QueryMaker query;
+    query.addTable("orders", sqliteLogOn(shop.server()));
+    query.sqlText = byBuyer ? "SELECT amount FROM orders WHERE customer = {?Buyer}"
+                            : "SELECT amount FROM orders WHERE id = {?Order}";
+    query.parameters = {{parameter, FieldType::String, byBuyer ? "1" : "10"}};
+    query.write();
+    if (byBuyer) {
+      report.Database().Tables().Add(query.path);
+      report.Sections()["D"].AddFieldObject("{Query.amount}", 0, 0);
+    } else {
+      report.Database().setDictionaryLocation(query.path);
+    }
+    const client::ParameterFieldDefinitions asked = report.ParameterFields();
+    REQUIRE(asked.Count() == 1);
+    CHECK(asked[1].ParameterFieldName() == parameter);
+    CHECK(pagesOf(documentOf(report.get())) == (byBuyer ? "0.25" : "12.75"));
   }
 }
 
