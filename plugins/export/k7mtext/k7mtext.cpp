@@ -7,11 +7,11 @@ namespace vr {
 namespace {
 
 template <TextLayout layout>
-std::unique_ptr<FormatJob> makeTextJob(const FormatJobRequest&) {
-  return std::make_unique<TextJob>(layout);
+std::unique_ptr<FormatJob> makeTextJob(const FormatJobRequest& request) {
+  return std::make_unique<TextJob>(request.report, layout);
 }
 std::unique_ptr<FormatJob> makePaginatedTextJob(const FormatJobRequest& request) {
-  return std::make_unique<TextJob>(TextLayout::Paginated,
+  return std::make_unique<TextJob>(request.report, TextLayout::Paginated,
                                    request.options.as<ExportPaginatedTextOptions>().linesPerPage);
 }
 

@@ -16,8 +16,8 @@ enum class TextLayout { Columns, Tabs, Paginated };
 
 class TextJob : public PageJob {
  public:
-  explicit TextJob(TextLayout layout, uint16_t linesOnPage = 0)
-      : layout_(layout), linesOnPage_(linesOnPage) {}
+  TextJob(const ExportReportInfo& report, TextLayout layout, uint16_t linesOnPage = 0)
+      : layout_(layout), linesOnPage_(linesOnPage), objects_(report) {}
 
  private:
   void write(const PageContent&) override;

@@ -55,17 +55,17 @@ class RowCollector {
     return tops;
   }
 
-  void collect(const PageSection& section) {
+  void collect(const PageSection& section, const std::string& subreport = {}) {
     if (section.kind == PageSection::PageHeader && !shown_.pageHeader) return;
     if (section.kind == PageSection::PageFooter && !shown_.pageFooter) return;
     for (const PageObject& object : section.objects)
       if (object.shown) collect(object);
-    if (known_ && !section.name.empty()) learn(section);
+    if (std::vector<Rect>* known = known_ ? known_->PlacesIn(section, subreport) : nullptr)
+      learn(section, *known);
   }
 
   // Remembers where the objects that show a text stand in their section.
-  void learn(const PageSection& section) {
-    std::vector<Rect>& known = (*known_)[section.name];
+  void learn(const PageSection& section, std::vector<Rect>& known) {
     for (const PageObject& object : section.objects) {
       const Rect place = object.rect.moved(Point{} - section.rect.topLeft());
       if (object.lines.empty() || std::ranges::find(known, place.topLeft(), &Rect::topLeft) != known.end())
@@ -81,7 +81,7 @@ class RowCollector {
     else
       for (const PageLine& line : object.lines) collect(object, line);
     for (const PageSheet& subreport : object.subreport)
-      for (const PageSection& section : subreport.sections) collect(section);
+      for (const PageSection& section : subreport.sections) collect(section, object.name);
   }
 
   void collect(const PageObject& object, const PageLine& line) {
@@ -163,7 +163,41 @@ class RowCollector {
   std::vector<Section> sections_;
 };
 
+std::string pathOf(const std::string& subreport, const std::string& object) {
+  return subreport + '/' + object;
+}
+
+bool mayShowText(const ExportReportObjectInfo& object) {
+  return (object.kind == ExportObjectKind::Field || object.kind == ExportObjectKind::Text) &&
+         (object.format->shown.value || object.format->shown.formula || object.format->changedByClient);
+}
+
 }  // namespace
+
+void KnownObjects::add(const ExportReportInfo& report, const std::string& subreport) {
+  for (const ExportAreaInfo* area : report.areas)
+    for (const ExportSectionInfo* section : area->sections) {
+      std::vector<Rect>& places = sections_.emplace_back();
+      for (const ExportReportObjectInfo* object : section->objects) {
+        if (object->kind == ExportObjectKind::Subreport && object->details)
+          add(*static_cast<const ExportSubreportObject*>(object->details)->report, object->name);
+        if (!mayShowText(*object)) continue;
+        places.push_back(
+            {object->left, object->top, object->left + object->width, object->top + object->height});
+        if (*object->name) byObject_[pathOf(subreport, object->name)] = &places;
+      }
+    }
+}
+
+std::vector<Rect>* KnownObjects::PlacesIn(const PageSection& section, const std::string& subreport) {
+  if (const auto known = byName_.find(section.name); known != byName_.end()) return known->second;
+  std::vector<Rect>* places = nullptr;
+  for (const PageObject& object : section.objects)
+    if (const auto found = byObject_.find(pathOf(subreport, object.name)); found != byObject_.end())
+      places = found->second;
+  if (section.name.empty() || section.objects.empty()) return places;  // The next one may tell more.
+  return byName_[section.name] = places ? places : &sections_.emplace_back();
+}
 
 std::vector<TextRow> textRowsOf(const PageContent& page, const FontTable& fonts, ShownSections shown,
                                 KnownObjects* known) {

@@ -1,13 +1,19 @@
 // Reports as plain text.
+#include "client/Application.h"
+#include "client/Database.h"
+#include "client/DatabaseTables.h"
 #include "client/FieldObject.h"
 #include "client/Report.h"
+#include "client/SubreportObject.h"
 #include "library_export.h"
 #include "output/export/options_api.h"
 #include "report/bands/section.h"
 #include "report/objects/field_object.h"
 #include "report/objects/subreport_object.h"
 #include "support/handles.h"
+#include "support/hosted_report.h"
 #include "support/kept_report.h"
+#include "support/sample_database.h"
 #include "support/test_pch.h"
 
 using namespace vr;
@@ -125,4 +131,28 @@ TEST_CASE("Text has the page header once also where a subreport shows it") {
       .SetSize({6000, 240});
   report.show(inner, report.addFormula("Head", "'Head'"));
   CHECK(countOf(LibraryExport("k7mtext").run(report.document(), 1), "Head") == 1);
+}
+
+TEST_CASE("An empty value keeps its column in a text with tabs, also on the first page and in a subreport") {
+  // The first pages have no trace of "b".
+  const SampleDatabase database(
+      BackEnd::Sqlite,
+      "CREATE TABLE t(a INT, b INT, c INT);"
+      "INSERT INTO t VALUES(NULL,NULL,NULL);"
+      "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 200)"
+      "INSERT INTO t SELECT 1, NULL, 3 FROM n; INSERT INTO t VALUES(NULL,5,NULL)");
+  const client::Application application = client::Application::create();
+  for (const bool inSubreport : {false, true}) {
+    const client::Report report = application.NewReport();
+    const client::Report shown =
+        inSubreport ? report.Sections()["RH"].AddSubreportObject("Inner", 0, 0).OpenSubreport() : report;
+    shown.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", database.server());
+    for (int32_t left = 0; const char* column : {"{t.a}", "{t.b}", "{t.c}"}) {
+      shown.Sections()["D"].AddFieldObject(column, left, 0).setDecimalPlaces(0);
+      left += 2000;
+    }
+    const std::string text = LibraryExport("k7mtext").run(documentOf(report.get()), 1);
+    CHECK(countOf(text, "1\t\t3\n") == 200);
+    CHECK(text.ends_with("\n\t5\t\n"));
+  }
 }
