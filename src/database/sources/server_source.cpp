@@ -170,7 +170,8 @@ void DBServerTableSource::takeSession(const DBSession& session) {
   if (session.driver != driver_ || now.serverName != logOn_.serverName || now.database != logOn_.database ||
       now.userId != logOn_.userId)
     GetCatalog().MarkModified();
-  static_cast<DBLogOnTexts&>(logOn_) = now;  // The password stays.
+  isLedElsewhere_ |= now.serverName != logOn_.serverName;  // The user has typed another one.
+  static_cast<DBLogOnTexts&>(logOn_) = now;                // The password stays.
   driver_ = session.driver;
   driverName_ = driver_->GetDriverName();
   session_ = session.handle;

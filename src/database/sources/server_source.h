@@ -47,7 +47,7 @@ class DBServerTableSource final : public DBTableSource {
   void SetLogOn(const DBServerLogOn&);                      // Forgets the session.
   DBServerLogOn GetLogOnInfo() const override { return logOn_; }
   ErrorCode SetLogOnInfo(const DBServerLogOn&, DBLogOnTime = DBLogOnTime::WhenOpened) override;
-  // Whether SetLogOnInfo has led it away from the server that its document names.
+  // Whether a program or a user has led it away from the server that its document names.
   bool IsLedElsewhere() const { return isLedElsewhere_; }
   // Whether both are read through one driver, from the same server and database.
   bool MatchesSource(const DBServerTableSource&, DBLogOnMatch = DBLogOnMatch::User) const;

@@ -171,7 +171,7 @@ ErrorCode DictStoredQuery::Run(bool readRows) {
 // ---- Verifying
 
 // A table of the stored file that the report's copy lacks, or has elsewhere, is an error: the report would
-// still read it where it was. One that a program has led to another server is meant to be there.
+// still read it where it was. One that somebody has led to another server is meant to be there.
 ErrorCode DBRecheckQueryFile(DBOpenedDatabase& database) {
   if (!hasFileExtension(database.location, "qry")) return 0;
   std::shared_ptr<DictCatalog> file;

@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "database/access/read/field_services.h"
+#include "database/access/registry/log_on.h"
 #include "database/access/registry/physical_manager.h"
 #include "database/access/tables/choose_tables.h"
 #include "database/access/tables/verify.h"
@@ -565,6 +566,22 @@ TEST_CASE("A report that is based on a query file opens without it") {
     CHECK(RunQuery::rowsOf(std::dynamic_pointer_cast<DictStoredCatalog>(database->catalog), kColumns) ==
           rows);
   }
+}
+
+TEST_CASE("A query can be verified where a user has led its tables") {
+  RunQuery query({"orders"});
+  query.columns = {{"orders.id"}};
+  query.write();
+  LinkedTables report;
+  REQUIRE(DBAttachDocumentFile(report.database, query.path) == 0);
+  const std::string copy = query.folder / "copy.db";
+  copyFile(query.server.server(), copy);
+  DBServerLogOn logOn = sqliteLogOn(copy);
+  DBSessionAnswer answer;
+  REQUIRE(DBRegistryLogOnSession(kSqlDriver, logOn, {}, answer) == 0);
+  auto& orders = dynamic_cast<DBServerTableSource&>(*report.database.document->CollectTables()[0]);
+  REQUIRE(orders.RefreshSession(answer.session->handle));
+  CHECK(DBRecheckQueryFile(report.database) == 0);
 }
 
 TEST_CASE("A report that is based on a query file opens while its table or its server is away") {
