@@ -10,6 +10,7 @@
 #include "database/access/registry/driver_names.h"
 #include "database/access/tables/table_places.h"
 #include "database/dictionary/document.h"
+#include "database/documents/info_lib_query.h"
 #include "output/print/print_export_job.h"
 #include "report/definition/change.h"
 #include "report/definition/report_definition.h"
@@ -140,7 +141,15 @@ Result<std::string> CMDatabaseTable::SessionUserID() const {
   return info.user;
 }
 
+// The rows that a query file keeps serve without its server.
+static bool hasKeptRows(const DBDatabaseDefinition& database) {
+  if (!isQuery(database)) return false;
+  const DictQueryDocument& query = *database.GetOpenedDatabase().document->AsQuery();
+  return query.UsesSavedData() && query.GetQuery() && query.GetQuery()->IsAllRead();
+}
+
 Result<bool> CMDatabaseTable::TestConnectivity(Idle) const {
+  if (hasKeptRows(database())) return true;
   if (std::ranges::all_of(physicalTablesOf(database(), place_),
                           [&](uint16_t place) { return database().TestTableConnectivity(place); }))
     return true;

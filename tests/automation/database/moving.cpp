@@ -20,6 +20,8 @@
 #include "client_shop.h"
 #include "database/access/tables/choose_tables.h"
 #include "database/dictionary/query/query_block_api.h"
+#include "database/dictionary/query/stored_query.h"
+#include "database/documents/info_lib_query.h"
 #include "dialogs/map-fields.h"
 #include "framework/base/text.h"
 #include "platform/com/error_info.h"
@@ -489,6 +491,31 @@ TEST_CASE("Where no user can log on, a program does so for a report over a query
     }
     CHECK(failureOf([&] { table.setLocation("orders"); }) == "Not supported.");
   }
+}
+
+TEST_CASE("Nobody need log on for a query file that keeps its rows") {
+  QueryMaker query;
+  {
+    const SampleDatabase shop(BackEnd::Sqlite, kShop);
+    query.addTable("orders", sqliteLogOn(shop.server()));
+    query.sqlText = "SELECT amount FROM orders WHERE id = 10";
+    query.write();
+    const auto catalog = query.open();
+    auto& document = dynamic_cast<DictStoredQuery&>(*catalog->GetDocument());
+    must(document.Run(true));
+    bool found = true;
+    for (uint32_t row = 0; found; ++row) must(document.GetQuery()->ReadRecord(row, found));
+    document.SetUsesSavedData(true);
+    std::unique_ptr<QMTLVFile> file;
+    must(QMOpenDiskFile(query.path, CFile::modeCreate | CFile::modeReadWrite, file));
+    must(catalog->SaveToStream(*file, /*withData=*/true));
+    must(file->Close());
+  }
+  const client::Report report = client::Application::create().NewReport();
+  report.Database().Tables().Add(query.path);
+  report.Sections()["D"].AddFieldObject("{Query.amount}", 0, 0);
+  CHECK(report.Database().Tables()[1].TestConnectivity());
+  CHECK(pagesOf(documentOf(report.get())) == "12.75");
 }
 
 TEST_CASE("A report that a program leads to another query file asks for what that one needs") {
