@@ -111,6 +111,7 @@ class PFPageBuilder {
 
   // ---- page_filling.cpp
   ErrorCode fillPage();
+  bool lacksRoomBelowHeaders() const;
   ErrorCode fillBody();
   ErrorCode completePage();
   SkipLevel GetDrillDownSkipLevel() const;
@@ -171,8 +172,9 @@ class PFPageBuilder {
   Ref<const PFRecordState> lastConsumed_;  // The last record whose details are done, shown or hidden.
   // The footer is skipped until the page has a header that fits.
   bool pageHeaderDone_ = false, skipPageFooter_ = true, startsColumn_ = false;
-  uint16_t firstLevelBegun_ = 0;       // groups from here inwards have begun on this page
-  std::optional<uint32_t> resetMark_;  // where a section asked for the next page to be number 1
+  bool leavesOutRepeatedHeaders_ = false;  // They left the body too little room.
+  uint16_t firstLevelBegun_ = 0;           // groups from here inwards have begun on this page
+  std::optional<uint32_t> resetMark_;      // where a section asked for the next page to be number 1
   bool breakBeforeNextVisible_ = false;
   std::optional<Place> breakPlace_;  // the first section since breakBeforeNextVisible_ was set
   // The outermost group that is being kept on one page, and its first section.

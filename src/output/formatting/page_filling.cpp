@@ -30,7 +30,15 @@ ErrorCode PFPageBuilder::FormatPage(PFPageState& state, FormatMode mode) {
   mode_ = mode;
   pass_.placeholdersAllowed = reuseDeferredPages && mode == FormatMode::Output;
   state_ = Ref(&state);
-  const ErrorCode failure = guarded([&] { return fillPage(); });
+  ErrorCode failure = guarded([&] { return fillPage(); });
+  if (failure && lacksRoomBelowHeaders()) {
+    QMClearError();
+    page_ = nullptr;
+    next_ = nullptr;
+    leavesOutRepeatedHeaders_ = true;
+    failure = guarded([&] { return fillPage(); });
+    leavesOutRepeatedHeaders_ = false;
+  }
   next_ = pending_ = nullptr;
   page_ = nullptr;
   reader_ = nullptr;
@@ -47,6 +55,14 @@ ErrorCode PFPageBuilder::FormatPage(PFPageState& state, FormatMode mode) {
   // first.
   const bool isGood = formatter_.IsStateListFinal() && !formatter_.AreStatesProvisional();
   return mode == FormatMode::Output && isGood ? FormatPage(state, mode) : 0;
+}
+
+// The first row of a grid, with its headings, may need more room than repeated group headers leave.
+bool PFPageBuilder::lacksRoomBelowHeaders() const {
+  const auto errors = QMGetCurrentError();
+  return page_ && !CanKeepTogether() && errors &&
+         (errors->HasCode(error::gridDoesNotFit) || errors->HasCode(error::noRoomForBody)) &&
+         std::ranges::any_of(page_->GetSections(), [](auto& section) { return section->repeating; });
 }
 
 ErrorCode PFPageBuilder::fillPage() {
@@ -280,7 +296,8 @@ ErrorCode PFPageBuilder::FormatFooters() {
 // of its record.
 ErrorCode PFPageBuilder::beginBody(const Place& body) {
   if (auto e = FormatPageHeader(body)) return e;
-  return isFull() || state_->GetPageNumber() == 1 ? 0 : RepeatGroupHeaders(*body.start.section);
+  const bool repeats = !isFull() && state_->GetPageNumber() != 1 && !leavesOutRepeatedHeaders_;
+  return repeats ? RepeatGroupHeaders(*body.start.section) : ErrorCode();
 }
 
 ErrorCode PFPageBuilder::FormatPageHeader(const Place& body) {

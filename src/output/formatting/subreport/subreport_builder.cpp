@@ -36,8 +36,8 @@ Ref<PFFormattedPage> PFSubreportPageBuilder::NewPage() {
 
 // The state at which it goes on has the shared variables of its own moment. Others have changed them since.
 ErrorCode PFSubreportPageBuilder::SetupReaderForPage() {
-  if (const auto shared = std::exchange(shared_, nullptr))
-    if (auto e = reader_->SetVariableValues(shared.get())) return e;
+  if (shared_ && !page_)
+    if (auto e = reader_->SetVariableValues(shared_.get())) return e;
   return setPageNumbers(countIsKnown_);
 }
 

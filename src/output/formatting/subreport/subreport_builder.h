@@ -34,7 +34,7 @@ class PFSubreportPageBuilder : public PFPageBuilder {
 
   const bool countIsKnown_;
   bool lastChance_ = false;
-  Ref<FLVariableValueSet> shared_;  // until the page has begun
+  Ref<FLVariableValueSet> shared_;  // with which the page begins
   Ref<PFFormattedPage> finished_;
   Ref<PFPageState> continuation_;
 };

@@ -408,6 +408,24 @@ TEST_CASE("a row that is higher than a page fails, and says why") {
   CHECK(QMGetCurrentError()->HasCode(error::gridDoesNotFit));
 }
 
+TEST_CASE("repeated group headers that leave too little room for a row of a cross-tab are left out") {
+  for (const int32_t lines : {1, 4, 5}) {
+    CAPTURE(lines);
+    Book book({"a1", "a2", "a3", "a4", "a5", "a6"});
+    book.paper = {9000, 6 * Book::kLine};
+    book.group->repeatGroupHeader = true;
+    book.header().SetHeight(lines * Book::kLine);
+    Book::options(book.details()).suppress = true;
+    RDSection& below = book.addSection(book.header());
+    Book::options(below).keepTogether = Book::options(*below.GetArea()).keepTogether = false;
+    addCrossTab(below, {.rows = {"T.Item"}, .summaries = {{"T.Amount"}}});
+    const std::string pages = book.read();
+    CAPTURE(pages);
+    for (const char* row : {"a1", "a2", "a3", "a4", "a5", "a6"}) CHECK(pages.find(row) != pages.npos);
+    CHECK((pages.find("| A ") != pages.npos) == (lines == 1));
+  }
+}
+
 TEST_CASE("a cross-tab has room beside what is higher than a page") {
   for (int32_t top = 360; top < 1500; top += 60) {
     CAPTURE(top);
