@@ -42,6 +42,7 @@ class TablePlaces {
     // The place is among tables (behind FROM or JOIN); the next name is a table's; and the place is behind
     // SELECT, for only there does FROM begin the tables.
     bool amongTables = false, wantsTable = false, selects = false;
+    size_t subselect = 0;  // the number of the one that begins in this bracket
   };
   explicit TablePlaces(Place start) : open_{start} {}
 
@@ -66,7 +67,7 @@ class TablePlaces {
     const bool joins = word == "JOIN" || (word == "APPLY" && (last == "CROSS" || last == "OUTER"));
     if (word == "LATERAL" || word == "ONLY") return false;
     if (word == "SELECT")
-      here = {.selects = true};
+      here = {.selects = true, .subselect = ++subselects_};
     else if (joins || beginsTables)
       here.amongTables = here.wantsTable = true;
     else if (word == "WHERE" || word == "GROUP" || word == "HAVING" || word == "ORDER")
@@ -77,9 +78,16 @@ class TablePlaces {
   }
   bool isAmongTables() const { return open_.back().amongTables; }
   bool isInBrackets() const { return open_.size() > 1; }
+  std::vector<size_t> subselects() const {
+    std::vector<size_t> around;
+    for (const Place& place : open_)
+      if (place.subselect) around.push_back(place.subselect);
+    return around;
+  }
 
  private:
   std::vector<Place> open_;  // one for each open bracket
+  size_t subselects_ = 0;
   std::string lastWord_;
 };
 
@@ -90,8 +98,9 @@ struct NameInText {
   bool isTable;        // as it stands behind FROM
   bool isAmongTables;  // It may also be an alias there, or belong to a condition.
   bool isInBrackets;
-  char before = 0, after = 0;  // The signs beside it; ' for a text.
-  bool isArgument = false;     // as in f(days => 1)
+  std::vector<size_t> subselects;  // those around it, the innermost last
+  char before = 0, after = 0;      // The signs beside it; ' for a text.
+  bool isArgument = false;         // as in f(days => 1)
 
   bool isCalled(std::string_view other) const {
     return DBCompareNames(name, other, DBNameMatch::IgnoringCase);
@@ -130,7 +139,7 @@ std::vector<NameInText> namesIn(std::string_view text, TablePlaces::Place start 
       name += text[i];
     const bool isTable = places.passName(name, isQuoted);
     names.push_back({std::move(name), at, end, isQuoted, isTable, places.isAmongTables(),
-                     places.isInBrackets(), std::exchange(sign, 0)});
+                     places.isInBrackets(), places.subselects(), std::exchange(sign, 0)});
   }
   return names;
 }
@@ -229,13 +238,18 @@ bool mayBeTypeOrUnit(const std::vector<NameInText>& names, size_t at) {
   return one.isInBrackets ? !isOneOf(next, kWordOperators) : next.isWord("WITH") || next.isWord("WITHOUT");
 }
 
-// Whether a name without a table before it can be nothing but a column. In a subselect it may belong to a
-// table that the report does not know; elsewhere it may be a keyword, a type, a unit of time or a variable.
-bool isColumnAlone(const std::vector<NameInText>& names, size_t at) {
-  constexpr std::string_view kSignsBeforeValues = "(,=<>+-*/%|&^~";
+bool standsAsValue(const std::vector<NameInText>& names, size_t at) {
   constexpr std::string_view kWordsBeforeValues[] = {"AND",  "OR",       "NOT",     "CASE", "WHEN",
                                                      "THEN", "ELSE",     "BETWEEN", "LIKE", "ILIKE",
                                                      "FROM", "DISTINCT", "BY"};
+  constexpr std::string_view kSignsBeforeValues = "(,=<>+-*/%|&^~";
+  if (names[at].before) return kSignsBeforeValues.find(names[at].before) != std::string_view::npos;
+  return at == 0 || isOneOf(names[at - 1], kWordsBeforeValues);
+}
+
+// Whether a name without a table before it can be nothing but a column. In a subselect it may belong to a
+// table that the report does not know; elsewhere it may be a keyword, a type, a unit of time or a variable.
+bool isColumnAlone(const std::vector<NameInText>& names, size_t at) {
   constexpr std::string_view kWordsOfSQL[] = {
       "ALL", "AND", "ANY", "ASC", "AT", "BETWEEN", "BOTH", "CASE", "COLLATE", "CURRENT", "DESC", "DISTINCT",
       "ELSE", "END", "EXISTS", "FALSE", "IN", "IS", "LEADING", "LIKE", "NOT", "NULL", "NULLS", "OR", "ORDER",
@@ -248,9 +262,7 @@ bool isColumnAlone(const std::vector<NameInText>& names, size_t at) {
   const NameInText& one = names[at];
   if (one.after == '.' || one.after == '(' || one.after == '\'' || one.isArgument || hasSubselect(names))
     return false;
-  const bool standsAsValue = one.before ? kSignsBeforeValues.find(one.before) != std::string_view::npos
-                                        : at == 0 || isOneOf(names[at - 1], kWordsBeforeValues);
-  return standsAsValue && !isOneOf(one, kWordsOfSQL) && !mayBeTypeOrUnit(names, at);
+  return standsAsValue(names, at) && !isOneOf(one, kWordsOfSQL) && !mayBeTypeOrUnit(names, at);
 }
 
 bool isColumn(const std::vector<NameInText>& names, size_t at, const SQLColumn& column) {
@@ -281,6 +293,62 @@ void rewriteParts(SQLUserParts& user, const std::function<void(std::string&, Tab
     rewrite(clause->before, {});
     rewrite(clause->after, {});
   }
+}
+
+// Whether a name without a table before it may be a column, and not a word of SQL, a type or a unit of time.
+bool mayBeColumnAlone(const std::vector<NameInText>& names, size_t at) {
+  constexpr std::string_view kWordsOfSQL[] = {"CASE", "DISTINCT", "FALSE", "NOT", "NULL", "SELECT", "TRUE"};
+  constexpr std::string_view kOtherWordsBeforeValues[] = {
+      "ALL",    "ARRAY",     "BOTH",  "ESCAPE",   "FOR",    "GLOB", "HAVING",  "IN",
+      "IS",     "LEADING",   "LIMIT", "MATCH",    "OFFSET", "ON",   "PLACING", "REGEXP",
+      "SELECT", "SYMMETRIC", "TO",    "TRAILING", "WHERE",  "ZONE"};
+  const NameInText& one = names[at];
+  if (one.after == '(' || one.after == '\'' || one.isArgument) return false;
+  const bool isUnit = at > 0 && one.before == '(' && names[at - 1].isWord("EXTRACT");
+  const bool isBehindWord = at > 0 && !one.before && isOneOf(names[at - 1], kOtherWordsBeforeValues);
+  return !isUnit && !isOneOf(one, kWordsOfSQL) && (isBehindWord || standsAsValue(names, at));
+}
+
+// A table that a subselect has behind FROM.
+struct TableOfSubselect {
+  size_t subselect;
+  const NameInText* called;  // its alias, if it has one
+  const NameInText* table;   // null for a function or another subselect
+
+  bool isSeenBy(const NameInText& name) const { return std::ranges::count(name.subselects, subselect) > 0; }
+};
+
+std::vector<TableOfSubselect> tablesOfSubselects(const std::vector<NameInText>& names) {
+  std::vector<TableOfSubselect> tables;
+  for (size_t i = 0; i < names.size(); ++i) {
+    const NameInText& one = names[i];
+    if (one.subselects.empty()) continue;
+    if (one.isTable) {
+      while (i + 1 < names.size() && names[i].after == '.' && names[i + 1].before == '.') i++;
+      const NameInText& table = names[i];
+      const NameInText* alias = table.after ? nullptr : aliasAt(names, i + 1);
+      tables.push_back(
+          {one.subselects.back(), alias ? alias : &table, table.after == '(' ? nullptr : &table});
+    } else if (one.isAmongTables && one.before == ')') {
+      const NameInText* alias = aliasAt(names, i);
+      if (alias && alias->after != '.') tables.push_back({one.subselects.back(), alias, nullptr});
+    }
+  }
+  return tables;
+}
+
+// Only of the report's own tables are the columns known.
+bool mayHaveColumn(const TableOfSubselect& inner, const std::string& column,
+                   const DBConnectionRecord& connection) {
+  if (!inner.table) return true;
+  bool isKnown = false;
+  for (const auto& table : connection.Tables()) {
+    const std::string location = table->GetFullPath();
+    if (!inner.table->isCalled(location.substr(location.rfind('.') + 1))) continue;
+    if (DBFindField(*table, column)) return true;
+    isKnown = true;
+  }
+  return !isKnown;
 }
 
 }  // namespace
@@ -409,16 +477,29 @@ void SQLRenameColumns(SQLUserParts& user, std::span<const SQLRenamedColumn> colu
 
 std::vector<const DBTableRecord*> SQLTablesNamedIn(std::string_view expression,
                                                    const DBConnectionRecord& connection) {
+  const std::vector<NameInText> names = namesIn(expression);
+  const std::vector<TableOfSubselect> inner = tablesOfSubselects(names);
   const auto tableWithColumn = [&](const std::string& name) -> const DBTableRecord* {
     for (const auto& table : connection.Tables())
       if (DBFindField(*table, name)) return table.get();
     return nullptr;
   };
   std::vector<const DBTableRecord*> tables;
-  for (const NameInText& one : namesIn(expression)) {
-    if (one.before == '.' || one.after == '(') continue;
-    const DBTableRecord* table =
-        one.after == '.' ? DBFindTableRecord(connection, one.name) : tableWithColumn(one.name);
+  for (size_t i = 0; i < names.size(); ++i) {
+    const NameInText& one = names[i];
+    if (one.before == '.' || one.isTable) continue;
+    const DBTableRecord* table = nullptr;
+    if (one.after == '.') {
+      const auto isThis = [&](const TableOfSubselect& other) {
+        return other.isSeenBy(one) && one.isCalled(other.called->name);
+      };
+      if (std::ranges::none_of(inner, isThis)) table = DBFindTableRecord(connection, one.name);
+    } else if (mayBeColumnAlone(names, i)) {
+      const auto hasColumn = [&](const TableOfSubselect& other) {
+        return other.isSeenBy(one) && mayHaveColumn(other, one.name, connection);
+      };
+      if (std::ranges::none_of(inner, hasColumn)) table = tableWithColumn(one.name);
+    }
     if (table && !std::ranges::count(tables, table)) tables.push_back(table);
   }
   return tables;

@@ -58,6 +58,49 @@ TEST_CASE("Expressions that name no column are computed for each record of the f
   }
 }
 
+TEST_CASE("An expression joins only the tables of which it takes a column") {
+  constexpr char kTables[] = R"(
+    CREATE TABLE customers(id int, name varchar(9), born varchar(10));
+    INSERT INTO customers VALUES (1, 'A', '2001-01-01'), (2, 'B', NULL), (3, 'C', NULL);
+    CREATE TABLE orders(customer int, amount int, date int, "end" int, x int, "case" int);
+    INSERT INTO orders(customer, amount) VALUES (1, 5), (1, 6), (2, 7);
+    CREATE TABLE payments(customer int, amount int);
+    INSERT INTO payments VALUES (3, 8);)";
+  const struct {
+    const char* expression;
+    bool joinsOrders = false;
+  } cases[] = {
+      {"CAST(customers.born AS date)"},
+      {"CASE WHEN customers.id > 1 THEN 1 ELSE 0 END"},
+      {"(SELECT sum(orders.amount) FROM orders WHERE orders.customer = customers.id)"},
+      {"(SELECT sum(amount) FROM orders WHERE customer = id)"},
+      {"(SELECT sum(x.amount) FROM orders x WHERE x.customer = customers.id)"},
+      {"(SELECT sum(amount) FROM payments WHERE customer = customers.id)"},
+      {"(SELECT max(x) FROM (SELECT amount AS x FROM orders) o)"},
+      {"amount", true},
+      {"coalesce(date, amount)", true},
+      {"CASE WHEN \"end\" IS NULL THEN 1 END", true},
+      {"CASE WHEN 5 IN (customers.id, amount) THEN 1 END", true},
+      {"(SELECT count(*) FROM payments WHERE payments.amount > orders.amount)", true},
+      {"(SELECT max(o.amount) FROM orders o WHERE o.customer = orders.customer)", true},
+      {"(SELECT max(name) FROM customers) || amount", true},
+  };
+  for (const BackEnd backEnd : kBackEnds) {
+    const SampleDatabase database(backEnd, kTables);
+    Report report;
+    report.add(database, "customers");
+    report.add(database, "orders");
+    report.link({"customers.id", "orders.customer"});
+    report.use("customers.name");
+    for (const auto& [expression, joinsOrders] : cases) {
+      CAPTURE(std::string(expression));
+      report.describe({.expressions = {{"e", expression, FieldType::String, 41}}});
+      const TextRows expected = joinsOrders ? TextRows{{"A"}, {"A"}, {"B"}} : TextRows{{"A"}, {"B"}, {"C"}};
+      CHECK(report.readTexts(fields("customers.name")) == expected);
+    }
+  }
+}
+
 TEST_CASE("The server checks an expression and tells its type") {
   constexpr FieldType kRefused = FieldType::Unknown;
   const std::pair<const char*, FieldType> cases[] = {
