@@ -148,6 +148,10 @@ class Connection {
  public:
   virtual ~Connection() = default;
 
+  // Whether the database may have changed in a way that this connection would not notice. Only a new one can
+  // read it then.
+  virtual bool isOutdated() const { return false; }
+
   // Statements run between these two, in a transaction. Only PostgreSQL's can write; what it has written is
   // undone unless `commit` comes first. `end` answers whether the connection can begin another one.
   virtual void begin(Access) = 0;

@@ -7,6 +7,7 @@
 #include "plugins/database/common/sql/postgres_connection.h"
 #include "plugins/database/common/sql/select.h"
 #include "plugins/database/common/sql/sqlite_connection.h"
+#include "plugins/database/common/sql/sqlite_values.h"
 
 namespace vr::sql {
 namespace {
@@ -97,6 +98,7 @@ void Session::end(std::unique_ptr<Connection> connection) {
 
 Transaction::Transaction(std::shared_ptr<Session> session, Access access) : session_(std::move(session)) {
   while ((connection_ = session_->takeIdle())) {
+    if (connection_->isOutdated()) continue;
     try {
       connection_->begin(access);
       break;
@@ -108,6 +110,8 @@ Transaction::Transaction(std::shared_ptr<Session> session, Access access) : sess
     try {
       connection_ = session_->connect();
       connection_->begin(access);
+    } catch (const LockedFile&) {  // It is there, and another log-on would only wait once more.
+      throw;
     } catch (const Failure& failure) {
       throw Failure(DriverCode::ServerNotOpened, failure.what());
     }

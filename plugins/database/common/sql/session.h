@@ -50,7 +50,8 @@ class Session {
 // A connection of the session, in a transaction. Statements must end before it does.
 class Transaction {
  public:
-  // Throws Failure, with the code for a lost connection when the database can no longer be reached.
+  // Throws Failure, with the code for a lost connection when the database can no longer be reached. A file
+  // that a writer has locked is not lost.
   explicit Transaction(std::shared_ptr<Session>, Access = Access::ReadOnly);
   ~Transaction();
   Transaction(Transaction&&) = default;

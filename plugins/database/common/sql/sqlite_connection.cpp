@@ -135,12 +135,13 @@ class SqliteConnection final : public Connection {
     openFile();
   }
 
-  // A file that has been deleted or replaced stays readable through its old connections. One that was copied
-  // over the former may look to SQLite as if nobody had written, and what it remembers would be mixed with
-  // it.
+  // A file that was copied over the former may look to SQLite as if nobody had written, and what it remembers
+  // would be mixed with it. While a transaction rests, it keeps writers out.
+  bool isOutdated() const override { return !isResting_ && stateOf(path_) != opened_; }
+
+  // A file that has been deleted or replaced stays readable through its old connections.
   void begin(Access) override {
-    const bool isRewritten = std::exchange(wasIdle_, false) && stateOf(path_) != opened_;
-    if (isRewritten || hasMoved()) throw Failure(DriverCode::FileNotFound, textId::sqlNoSuchSource, {path_});
+    if (hasMoved()) throw Failure(DriverCode::FileNotFound, textId::sqlNoSuchSource, {path_});
     refuseIfUsed();
     if (++reads_ == kFewReads) execute(kResourcesForManyReads);
     threadId_ = currentThreadId();
@@ -155,7 +156,6 @@ class SqliteConnection final : public Connection {
   }
   bool end() noexcept override {
     clearParts();
-    wasIdle_ = true;
     isResting_ = false;
     keepsWritersOut_.reset();
     hasLock_ = false;
@@ -508,7 +508,6 @@ class SqliteConnection final : public Connection {
   std::map<std::pair<std::string, std::vector<std::string>>, CatalogRows> catalog_;
   std::map<std::string, std::vector<Column>> columns_;  // by table
   int reads_ = 0;
-  bool wasIdle_ = false;          // before the present transaction
   bool hasLetWritersIn_ = false;  // when that was asked last; then rest() need not ask again
 
   // ---- The present transaction

@@ -1,6 +1,7 @@
 // Reads that are long enough to be fetched ahead, to leave out repeated rows by a table of their own, or to
 // be sorted in parts.
 #include <doctest/doctest.h>
+#include <sqlite3.h>
 
 #include <algorithm>
 #include <chrono>
@@ -293,8 +294,9 @@ TEST_CASE("an open session reads a file that was copied over the former, or to w
   const std::string file = folder / "shop.db", link = folder / "link.db";
   const auto make = [](const std::string& path, int rows, const std::string& mark) {
     SqliteDatabase(path).execute(
-        "CREATE TABLE before(mark text); CREATE TABLE t(mark text); " + numbers(rows) +
-        "INSERT INTO before SELECT 'wrong' FROM n; INSERT INTO t VALUES ('" + mark + "')");
+        "CREATE TABLE before(mark text); " + numbers(rows) +
+        "INSERT INTO before SELECT 'wrong' FROM n; CREATE TABLE t(mark text); INSERT INTO t VALUES ('" +
+        mark + "'); CREATE TABLE only_" + mark + "(i int)");
   };
   make(file, 10, "first");
   std::filesystem::create_symlink(file, link);
@@ -307,12 +309,44 @@ TEST_CASE("an open session reads a file that was copied over the former, or to w
   for (const auto& [rows, mark] : {std::pair(10, "second"), {5'000, "third"}, {20, "fourth"}}) {
     const std::string next = folder / mark;
     make(next, rows, mark);
+    DriverSession unread(DriverLogOn{.server = link});
     std::filesystem::copy_file(next, file, std::filesystem::copy_options::overwrite_existing);
     CHECK(marks() == TextRows{{mark}});
+    CHECK(storedTable(unread, std::string("only_") + mark).description.fields.size() == 1);
   }
   std::filesystem::remove(link);
   std::filesystem::create_symlink(folder / "second", link);
   CHECK(marks() == TextRows{{"second"}});
+}
+
+TEST_CASE("a file that was written since the last read, and is locked now, is not taken for a lost server") {
+  // SQLite counts how long it has slept, and need not sleep for that.
+  struct SleeplessSqlite {
+    SleeplessSqlite() {
+      files->xSleep = [](sqlite3_vfs*, int microseconds) {
+        return microseconds;
+      };
+    }
+    ~SleeplessSqlite() { files->xSleep = sleep; }
+    sqlite3_vfs* const files = sqlite3_vfs_find(nullptr);
+    decltype(sqlite3_vfs::xSleep) const sleep = files->xSleep;
+  } sleepless;
+  const SampleDatabase database(BackEnd::Sqlite, "CREATE TABLE t(i int)");
+  const auto session = std::make_shared<Session>(resolveDataSource({.server = database.server()}));
+  const auto codeOfRead = [&] {
+    try {
+      return Transaction(session)->stream("SELECT i FROM t")->next() ? DriverCode::Ok : DriverCode::Failed;
+    } catch (const Failure& failure) {
+      return failure.code;
+    }
+  };
+  SqliteDatabase writer(database.server());
+  writer.execute("INSERT INTO t VALUES (1)");
+  CHECK(codeOfRead() == DriverCode::Ok);
+  writer.execute("INSERT INTO t VALUES (2); BEGIN EXCLUSIVE");
+  CHECK(codeOfRead() == DriverCode::ServerError);
+  writer.execute("COMMIT");
+  CHECK(codeOfRead() == DriverCode::Ok);
 }
 
 TEST_CASE("a transaction that ends beside another one neither keeps a writer out nor waits for him") {
