@@ -1,6 +1,7 @@
 // Draws a page that was read. It looks as the formatted page does.
 #include "framework/picture/global_dib.h"
 #include "output/content/page_fonts.h"
+#include "output/content/page_records.h"
 #include "output/formatting/clip_scope.h"
 #include "platform/draw/bitmap.h"
 #include "platform/draw/metafile.h"
@@ -121,6 +122,20 @@ class PagePainter {
                                 TA_BASELINE,
                                 &clip,
                                 object.rotation ? &rotation : nullptr});
+        // A wide blank carries the font's lines from one spaced letter to the next.
+        const PageFont& look = page_.fonts[text.font];
+        const PageText* next = &text == &line.texts.back() ? nullptr : &text + 1;
+        if ((!look.underline && !look.strikeout) || !next || !text.cellWidth || !next->cellWidth ||
+            next->font != text.font)
+          continue;
+        const int32_t bridge = placeOnPage(int64_t(next->x) - text.x);
+        context_.PlacedTextOut({{text.x, line.baseline},
+                                " ",
+                                ETO_CLIPPED,
+                                TA_BASELINE,
+                                &clip,
+                                object.rotation ? &rotation : nullptr},
+                               {&bridge, 1});
       }
   }
 

@@ -598,6 +598,31 @@ TEST_CASE("The pages of subreports and the pictures of each report find their pl
   CHECK(pixelAt(3100, 270) == 0xFF00FF00);
 }
 
+TEST_CASE("The line below spaced letters has no gaps in viewers either") {
+  DesignedBook book({"a1"});
+  RDFieldObject& field = book.show(book.details(), "'cells'");
+  Sheet::editFieldFormat(field, [](RDFieldFormat& format) { format.string.edit().characterSpacing = 240; });
+  const FontKey font{.face = "Courier New", .size = 200, .underline = true};
+  must(field.SetFontColour(RDFontColour(book.report.definition().GetFontManager()->GetFont(font), {})));
+  PageContent content;
+  must(readPage(streamOf(*book.page(1), vrAllowComplexFieldFormatting), content));
+
+  const Bitmap sheet = [&] {
+    const auto picture = std::make_shared<Bitmap>(400, 100);  // 96 dots an inch
+    CDC dc = CDC::onBitmap(picture);
+    dc.FillSolidRect({0, 0, 400, 100}, rgb(255, 255, 255));
+    drawPage(content, dc);
+    return *picture;
+  }();
+  int longest = 0;
+  for (int y = 0; y < sheet.height(); ++y)
+    for (int x = 0, run = 0; x < sheet.width(); ++x) {
+      run = sheet.row(y)[x] == 0xFFFFFFFF ? 0 : run + 1;
+      longest = std::max(longest, run);
+    }
+  CHECK(longest >= 4 * 240 / 15);  // from the first letter to the last
+}
+
 TEST_CASE("A page carries those pixels of a scanned picture that it shows") {
   Bitmap scan(200, 400);
   scan.indexed = true;
