@@ -1,6 +1,8 @@
 // What viewers ask of the job: pages, where things stand, the group tree.
 #include <filesystem>
 
+#include "database/drivers/sql_blocks_api.h"
+#include "database/definition/database_definition.h"
 #include "engine/totals/totaller.h"
 #include "framework/base/variant.h"
 #include "framework/files/file.h"
@@ -57,24 +59,31 @@ HRESULT loadAndRemove(HRESULT status, const std::string& path, VARIANT* bytes) {
 // anyway.
 ErrorCode compileSearch(RDReportDefinition& report, RDFormulaFieldDefinition& search,
                         const std::string& text) {
-  FieldCollector readAnyway;
-  const bool mayAddColumns = !RecordsFollowColumns(report);
-  if (!mayAddColumns) {
-    search.SetFormulaText({});
-    if (search.Compile()) QMClearError();  // Until then its former columns count as used.
-    for (const FieldKind kind : {FieldKind::Database, FieldKind::SQLExpression})
-      for (RDFieldDefinition* column : report.GetFieldManager().GetFields(kind))
-        if (column->IsUsed()) readAnyway.Add(column);
-  }
-  search.SetFormulaTextAndSyntax(text, FLSyntax::Vantrel);
-  if (auto e = search.Compile()) return e;
-  if (mayAddColumns) return 0;
-  FieldCollector named;
+  const auto compile = [&](const std::string& given) {
+    search.SetFormulaTextAndSyntax(given, FLSyntax::Vantrel);
+    return search.Compile();
+  };
+  if (!RecordsFollowColumns(report)) return compile(text);
+
+  if (compile({})) QMClearError();  // Until then its former columns count as used.
+  FieldCollector readAnyway, named;
+  for (const FieldKind kind : {FieldKind::Database, FieldKind::SQLExpression})
+    for (RDFieldDefinition* column : report.GetFieldManager().GetFields(kind))
+      if (column->IsUsed()) readAnyway.Add(column);
+  if (auto e = compile(text)) return e;
   search.EnumerateFields(named, kAllFields);
-  for (RDFieldDefinition* field : named)
-    if ((field->IsDatabaseField() || field->IsSQLExpressionField()) && !readAnyway.Contains(field))
-      return QMSetError(error::notSupported);
-  return 0;
+  if (std::ranges::none_of(named, [&](RDFieldDefinition* field) {
+        return (field->IsDatabaseField() || field->IsSQLExpressionField()) && !readAnyway.Contains(field);
+      }))
+    return 0;
+
+  // Data files, for one, leave out no equal records.
+  DBDatabaseDefinition& database = report.GetDatabaseDefinition();
+  if (compile({})) QMClearError();
+  bool followsColumns = true;
+  if (database.CountCubes() == 0)
+    if (auto e = database.ServerCan(SQLCapability::Distinct, followsColumns)) return e;
+  return followsColumns ? QMSetError(error::notSupported) : compile(text);
 }
 
 }  // namespace

@@ -9,8 +9,20 @@
 #include "client_shop.h"
 #include "output/print/view_context.h"
 #include "support/hosted_report.h"
+#include "support/xbase_tables.h"
 
 using namespace vr;
+
+namespace {
+
+bool finds(const client::Report& report, const char* formula) {
+  PrintExportJob* job = nullptr;
+  must(documentOf(report.get()).GetPrintExportJob(job));
+  uint32_t page = 1;
+  return job->SearchByFormula({}, "", formula, page, vrForward, IReport::iid) == S_OK && page == 1;
+}
+
+}  // namespace
 
 TEST_CASE("A search by a column that a report of distinct records does not read repeats none of them") {
   const SampleDatabase shop(BackEnd::Sqlite,
@@ -18,16 +30,23 @@ TEST_CASE("A search by a column that a report of distinct records does not read 
   const client::Report report = client::Application::create().NewReport();
   report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", shop.server());
   report.Sections()["D"].AddFieldObject("{t.a}", 0, 0);
-  PrintExportJob* job = nullptr;
-  must(documentOf(report.get()).GetPrintExportJob(job));
-  const auto finds = [&](const char* formula) {
-    uint32_t page = 1;
-    return job->SearchByFormula({}, "", formula, page, vrForward, IReport::iid) == S_OK && page == 1;
-  };
-  CHECK(finds("{t.w} = 2"));
+  CHECK(finds(report, "{t.w} = 2"));
   report.setEnableSelectDistinctRecords(true);
-  CHECK_FALSE(finds("{t.w} = 2"));
+  CHECK_FALSE(finds(report, "{t.w} = 2"));
   CHECK(pagesOf(documentOf(report.get())) == "5 6");
-  CHECK(finds("{t.a} = 6"));
+  CHECK(finds(report, "{t.a} = 6"));
   CHECK(pagesOf(documentOf(report.get())) == "5 6");
+}
+
+TEST_CASE("A search may name any column of a data file, which leaves out no equal records") {
+  const TestFolder folder;
+  writeXBaseTable(folder / "t.dbf", {"A N(4,0); W N(4,0)", {"5|1", "5|2", "6|3"}});
+  const client::Report report = client::Application::create().NewReport();
+  report.Database().Tables().Add(folder / "t.dbf");
+  report.Sections()["D"].AddFieldObject("{t.A}", 0, 0);
+  report.setEnableSelectDistinctRecords(true);
+  for (const char* formula : {"{t.A} = 6", "{t.W} = 2"}) {
+    CHECK(finds(report, formula));
+    CHECK(pagesOf(documentOf(report.get())) == "5 5 6");
+  }
 }
