@@ -5,9 +5,13 @@
 namespace vr {
 namespace {
 
+bool isAbove(const Rect& one, const Rect& other) {
+  return one.left < other.right && other.left < one.right && one.bottom <= other.top;
+}
+
 class RowCollector {
  public:
-  RowCollector(const FontTable& fonts, ShownSections shown, KnownObjects* known)
+  RowCollector(const FontTable& fonts, ShownSections shown, const KnownObjects* known)
       : fonts_(fonts), shown_(shown), known_(known) {}
 
   void collect(const PageContent& page) {
@@ -59,29 +63,61 @@ class RowCollector {
     if (section.kind == PageSection::PageHeader && !shown_.pageHeader) return;
     if (section.kind == PageSection::PageFooter && !shown_.pageFooter) return;
     for (const PageObject& object : section.objects)
-      if (object.shown) collect(object);
-    if (std::vector<Rect>* known = known_ ? known_->PlacesIn(section, subreport) : nullptr)
-      learn(section, *known);
+      if (object.shown) collect(object, subreport);
+    if (known_) place(section, known_->Find(section, subreport));
   }
 
-  // Remembers where the objects that show a text stand in their section.
-  void learn(const PageSection& section, std::vector<Rect>& known) {
+  // Notes where the objects of a section stand on the page, also those that show nothing there.
+  void place(const PageSection& section, const KnownObjects::Section& known) {
+    std::vector<const PageObject*> shown(known.objects.size());
     for (const PageObject& object : section.objects) {
-      const Rect place = object.rect.moved(Point{} - section.rect.topLeft());
-      if (object.lines.empty() || std::ranges::find(known, place.topLeft(), &Rect::topLeft) != known.end())
-        continue;
-      known.push_back(place);
+      if (object.lines.empty()) continue;
+      if (const auto found = known.byName.find(object.name); found != known.byName.end())
+        shown[found->second] = &object;
+      else
+        places_.push_back(columnOf(object, section));
     }
-    sections_.push_back({&known, section.rect.topLeft()});
+    Point corner = section.rect.topLeft();
+    for (size_t i = 0; i < shown.size(); ++i)  // An indented group moves its objects, not the section.
+      if (shown[i]) corner.x = shown[i]->rect.left - known.objects[i].place.left;
+    for (size_t i = 0; i < shown.size(); ++i) {
+      const KnownObjects::Object& object = known.objects[i];
+      Rect place = object.place.moved(corner);
+      if (shown[i]) {
+        place = shown[i]->rect;
+      } else {
+        int32_t down = 0;  // What has grown above an object has moved it.
+        for (size_t above = 0; above < shown.size(); ++above)
+          if (const Rect& other = known.objects[above].place; shown[above] && isAbove(other, object.place))
+            down = std::max(down, shown[above]->rect.bottom - corner.y - other.bottom);
+        place = place.moved({0, down});
+      }
+      place.bottom = std::max(place.bottom, corner.y + object.reach);
+      places_.push_back(place);
+    }
   }
 
-  void collect(const PageObject& object) {
+  // A cell of a cross-tab stands for its column there, from the top of the grid to its end.
+  static Rect columnOf(const PageObject& cell, const PageSection& section) {
+    Rect column = cell.rect;
+    for (const PageObject& grid : section.objects)
+      if (grid.kind == PageObject::Kind::Graphic && grid.name.empty() && grid.rect.left <= cell.rect.left &&
+          grid.rect.top <= cell.rect.top && grid.rect.right >= cell.rect.right &&
+          grid.rect.bottom >= cell.rect.bottom) {
+        column.top = grid.rect.top;
+        column.bottom = grid.rect.bottom;
+      }
+    return column;
+  }
+
+  void collect(const PageObject& object, const std::string& path) {
     if (object.rotation)
       collectTurned(object);
     else
       for (const PageLine& line : object.lines) collect(object, line);
     for (const PageSheet& subreport : object.subreport)
-      for (const PageSection& section : subreport.sections) collect(section, object.name);
+      for (const PageSection& section : subreport.sections)
+        collect(section, KnownObjects::PathOf(path, object.name));
   }
 
   void collect(const PageObject& object, const PageLine& line) {
@@ -138,34 +174,29 @@ class RowCollector {
 
   void addEmptyCells(TextRow& row) const {
     const std::vector<TextCell> texts = row.cells;
-    for (auto& [known, corner] : sections_)
-      for (const Rect& place : *known) {
-        const Rect object = place.moved(corner);
-        const bool isBeside = std::ranges::any_of(texts, [&](const TextCell& cell) {
-          return cell.object.top < object.bottom && object.top < cell.object.bottom;
-        });
-        if (isBeside && std::ranges::none_of(
-                            texts, [&](const TextCell& cell) { return cell.object.left == object.left; }))
-          row.cells.push_back({object, row.baseline, object.left, object.left, Anchor::Left, ""});
-      }
+    int32_t top = INT32_MAX, bottom = INT32_MIN;
+    for (const TextCell& cell : texts) {
+      top = std::min(top, cell.object.top);
+      bottom = std::max(bottom, cell.object.bottom);
+    }
+    for (const Rect& object : places_) {
+      if (object.top >= bottom || object.bottom <= top) continue;  // as most of a page
+      const bool isBeside = std::ranges::any_of(texts, [&](const TextCell& cell) {
+        return cell.object.top < object.bottom && object.top < cell.object.bottom;
+      });
+      if (isBeside && std::ranges::none_of(
+                          row.cells, [&](const TextCell& cell) { return cell.object.left == object.left; }))
+        row.cells.push_back({object, row.baseline, object.left, object.left, Anchor::Left, ""});
+    }
   }
-
-  struct Section {
-    const std::vector<Rect>* known;
-    Point corner;
-  };
 
   const FontTable& fonts_;
   const ShownSections shown_;
-  KnownObjects* const known_;
+  const KnownObjects* const known_;
   ptrdiff_t strip_ = 0;  // of the current section
   std::vector<TextCell> cells_;
-  std::vector<Section> sections_;
+  std::vector<Rect> places_;  // of the objects that show a text, or might
 };
-
-std::string pathOf(const std::string& subreport, const std::string& object) {
-  return subreport + '/' + object;
-}
 
 bool mayShowText(const ExportReportObjectInfo& object) {
   return (object.kind == ExportObjectKind::Field || object.kind == ExportObjectKind::Text) &&
@@ -177,30 +208,36 @@ bool mayShowText(const ExportReportObjectInfo& object) {
 void KnownObjects::add(const ExportReportInfo& report, const std::string& subreport) {
   for (const ExportAreaInfo* area : report.areas)
     for (const ExportSectionInfo* section : area->sections) {
-      std::vector<Rect>& places = sections_.emplace_back();
+      Section& known = sections_.emplace_back();
       for (const ExportReportObjectInfo* object : section->objects) {
+        const std::string path = PathOf(subreport, object->name);
+        if (*object->name) byObject_[path] = &known;
         if (object->kind == ExportObjectKind::Subreport && object->details)
-          add(*static_cast<const ExportSubreportObject*>(object->details)->report, object->name);
+          add(*static_cast<const ExportSubreportObject*>(object->details)->report, path);
         if (!mayShowText(*object)) continue;
-        places.push_back(
-            {object->left, object->top, object->left + object->width, object->top + object->height});
-        if (*object->name) byObject_[pathOf(subreport, object->name)] = &places;
+        const Rect place{object->left, object->top, object->left + object->width,
+                         object->top + object->height};
+        const bool grows = object->format->canGrow.value || object->format->canGrow.formula;
+        if (*object->name) known.byName[object->name] = known.objects.size();
+        known.objects.push_back({place, grows ? std::max(section->height, place.bottom) : place.bottom});
       }
+      for (Object& object : known.objects)
+        for (const Object& other : known.objects)
+          if (isAbove(object.place, other.place)) object.reach = std::min(object.reach, other.place.top);
     }
 }
 
-std::vector<Rect>* KnownObjects::PlacesIn(const PageSection& section, const std::string& subreport) {
-  if (const auto known = byName_.find(section.name); known != byName_.end()) return known->second;
-  std::vector<Rect>* places = nullptr;
+const KnownObjects::Section& KnownObjects::Find(const PageSection& section,
+                                                const std::string& subreport) const {
   for (const PageObject& object : section.objects)
-    if (const auto found = byObject_.find(pathOf(subreport, object.name)); found != byObject_.end())
-      places = found->second;
-  if (section.name.empty() || section.objects.empty()) return places;  // The next one may tell more.
-  return byName_[section.name] = places ? places : &sections_.emplace_back();
+    if (const auto known = byObject_.find(PathOf(subreport, object.name)); known != byObject_.end())
+      return *known->second;
+  static const Section kNone;
+  return kNone;
 }
 
 std::vector<TextRow> textRowsOf(const PageContent& page, const FontTable& fonts, ShownSections shown,
-                                KnownObjects* known) {
+                                const KnownObjects* known) {
   RowCollector collector(fonts, shown, known);
   collector.collect(page);
   return collector.takeRows();

@@ -26,25 +26,37 @@ struct ShownSections {
   bool pageHeader = true, pageFooter = true;
 };
 
-// Where the objects of each section stand in it, by the report's design and as pages have shown them: a page
-// has no trace of a value that is null.
+// Where the objects of each section stand in it by the report's design: a page has no trace of a value that
+// is null.
 class KnownObjects {
  public:
+  struct Object {
+    Rect place;
+    int32_t reach;  // The bottom that it can grow to before it moves others.
+  };
+  struct Section {
+    std::vector<Object> objects;  // those that may show a text
+    std::map<std::string, size_t> byName;
+  };
+
   explicit KnownObjects(const ExportReportInfo& report) { add(report, ""); }
-  // `subreport` is the name of the object that shows it, and empty in the report itself. Null for a section
-  // that cannot be told from others.
-  std::vector<Rect>* PlacesIn(const PageSection&, const std::string& subreport);
+  // `subreport` is the path of the object that shows it, and empty in the report itself. A section that
+  // shows none of its objects has none.
+  const Section& Find(const PageSection&, const std::string& subreport) const;
+  static std::string PathOf(const std::string& subreport, const std::string& object) {
+    return subreport + '/' + object;
+  }
 
  private:
   void add(const ExportReportInfo&, const std::string& subreport);
 
   // On pages, the sections of subreports have no names. Each is known by any of its objects.
-  std::map<std::string, std::vector<Rect>*> byName_, byObject_;
-  std::deque<std::vector<Rect>> sections_;
+  std::map<std::string, const Section*> byObject_;
+  std::deque<Section> sections_;
 };
 
-// Each text is a cell. With known objects, which it adds to, a row also has an empty cell for each object
-// that stands beside its texts, so that the values of one object come in one column.
-std::vector<TextRow> textRowsOf(const PageContent&, const FontTable&, ShownSections, KnownObjects*);
+// Each text is a cell. With known objects, a row also has an empty cell for each object that stands beside
+// its texts, so that the values of one object come in one column.
+std::vector<TextRow> textRowsOf(const PageContent&, const FontTable&, ShownSections, const KnownObjects*);
 
 }  // namespace vr

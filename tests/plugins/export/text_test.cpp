@@ -1,8 +1,12 @@
 // Reports as plain text.
 #include "client/Application.h"
+#include "client/CrossTabGroup.h"
+#include "client/CrossTabGroups.h"
+#include "client/CrossTabObject.h"
 #include "client/Database.h"
 #include "client/DatabaseTables.h"
 #include "client/FieldObject.h"
+#include "client/ObjectSummaryFieldDefinitions.h"
 #include "client/Report.h"
 #include "client/SubreportObject.h"
 #include "library_export.h"
@@ -155,4 +159,56 @@ TEST_CASE("An empty value keeps its column in a text with tabs, also on the firs
     CHECK(countOf(text, "1\t\t3\n") == 200);
     CHECK(text.ends_with("\n\t5\t\n"));
   }
+}
+
+TEST_CASE("An empty value keeps its column in a text with tabs beside and below a note that grows") {
+  const SampleDatabase database(BackEnd::Sqlite,
+                                "CREATE TABLE t(note TEXT, a INT, b INT, c INT);"
+                                "INSERT INTO t VALUES('one two three four', 1, NULL, 3), ('x', 1, 2, 3),"
+                                "('one two three four', NULL, NULL, 3)");
+  const client::Application application = client::Application::create();
+  const struct {
+    const char* what;
+    Point places[3];
+    const char* expected;
+  } cases[] = {
+      {"below",
+       {{0, 240}, {300, 240}, {600, 240}},
+       "one two three \nfour\n1\t\t3\nx\n1\t2\t3\none two three \nfour\n\t\t3\n"},
+      {"beside",
+       {{2000, 0}, {2000, 240}, {2000, 480}},
+       "one two three \t1\nfour\t\n\t3\nx\t1\n\t2\n\t3\none two three \t\nfour\t\n\t3\n"},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(c.what);
+    const client::Report report = application.NewReport();
+    report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", database.server());
+    const client::Section details = report.Sections()["D"];
+    const client::FieldObject note = details.AddFieldObject("{t.note}", 0, 0);
+    note.setWidth(1100);
+    note.setHeight(240);
+    note.setCanGrow(true);
+    for (const Point* place = c.places; const char* column : {"{t.a}", "{t.b}", "{t.c}"}) {
+      const client::FieldObject field = details.AddFieldObject(column, place->x, place->y);
+      field.setWidth(280);
+      field.setHeight(240);
+      field.setDecimalPlaces(0);
+      ++place;
+    }
+    CHECK(LibraryExport("k7mtext").run(documentOf(report.get()), 1) == c.expected);
+  }
+}
+
+TEST_CASE("The cells of a cross-tab stand below their headings in a text with tabs") {
+  const SampleDatabase database(
+      BackEnd::Sqlite,
+      "CREATE TABLE t(a INT, b INT, n INT); INSERT INTO t VALUES(NULL,7,4),(1,NULL,1),(1,2,2)");
+  const client::Report report = client::Application::create().NewReport();
+  report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", database.server());
+  const client::CrossTabObject sums = report.Sections()["RF"].AddCrossTabObject(0, 0);
+  sums.RowGroups().Add("{t.a}");
+  sums.ColumnGroups().Add("{t.b}");
+  sums.SummaryFields().Add("{t.n}");
+  CHECK(LibraryExport("k7mtext").run(documentOf(report.get()), 1) ==
+        "\t\t2\t7\tTotal\n\t0\t0\t4\t4\n1\t1\t2\t0\t3\nTotal\t1\t2\t4\t7\n");
 }
