@@ -82,6 +82,7 @@ constexpr char kSqliteForeignKeys[] = R"(
 // This query takes the lock of a reader, and finds out whether the schema has changed. A pragma would be
 // compiled each time that it runs.
 constexpr char kSchemaProbe[] = "SELECT 1 FROM sqlite_schema LIMIT 1";
+constexpr int kMostLooksAtJournal = 5;
 
 // The file to which a path leads now.
 std::optional<FileNumbers> fileAt(const std::string& path) {
@@ -428,9 +429,18 @@ class SqliteConnection final : public Connection {
 
   void probeSchema() {
     const bool isFirst = !schemaProbe_;
-    if (isFirst) schemaProbe_ = std::make_unique<SqliteStatement>(database_.get(), kSchemaProbe);
-    schemaProbe_->run({});
-    schemaProbe_->next();
+    for (int looks = 1;; ++looks) {
+      try {
+        if (!schemaProbe_) schemaProbe_ = std::make_unique<SqliteStatement>(database_.get(), kSchemaProbe);
+        schemaProbe_->run({});
+        schemaProbe_->next();
+        break;
+      } catch (const Failure&) {
+        // A journal that its writer removes just now looks like one that a crash has left.
+        const bool findsJournal = sqlite3_extended_errcode(database_.get()) == SQLITE_READONLY_ROLLBACK;
+        if (!findsJournal || looks == kMostLooksAtJournal) throw;
+      }
+    }
     schemaProbe_->reset();
     if (isFirst) execute(use_.resources);  // These pragmas need the schema, which has just been read.
   }

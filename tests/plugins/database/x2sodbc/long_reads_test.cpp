@@ -349,6 +349,26 @@ TEST_CASE("a file that was written since the last read, and is locked now, is no
   CHECK(codeOfRead() == DriverCode::Ok);
 }
 
+TEST_CASE("a read begins also while a writer removes his journal") {
+  // SQLite still hears of the journal, and then cannot open it.
+  static sqlite3_vfs* const files = sqlite3_vfs_find(nullptr);
+  static const auto access = files->xAccess;
+  static int journalsHeardOf = 0;
+  const SampleDatabase database(BackEnd::Sqlite, "CREATE TABLE t(i int); INSERT INTO t VALUES (1)");
+  const auto session = std::make_shared<Session>(resolveDataSource({.server = database.server()}));
+  files->xAccess = [](sqlite3_vfs* given, const char* path, int flags, int* answer) {
+    const int result = access(given, path, flags, answer);
+    if (journalsHeardOf > 0 && std::string_view(path).ends_with("-journal")) *answer = journalsHeardOf--;
+    return result;
+  };
+  for (int i = 0; i < 2; ++i) {
+    journalsHeardOf = 1;
+    CHECK_NOTHROW(CHECK(Transaction(session)->stream("SELECT i FROM t")->next()));
+    CHECK(journalsHeardOf == 0);
+  }
+  files->xAccess = access;
+}
+
 TEST_CASE("a transaction that ends beside another one neither keeps a writer out nor waits for him") {
   const SampleDatabase database(BackEnd::Sqlite, "CREATE TABLE t(i int)");
   SqliteDatabase writer(database.server());
