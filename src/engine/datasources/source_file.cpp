@@ -239,7 +239,10 @@ ErrorCode DSDataSource::SaveTSLV(QMTSLVStream& stream) {
 
   if (auto e = SaveKind(stream)) return e;
   if (auto e = transferState(FieldSink(stream, true), stored)) return e;
-  if (auto e = GetParameters().SaveTSLV(stream)) return e;
+  const bool isWhole = savesRecords && !GetDepth() && !IsDrillDownSource();
+  if (auto e = isWhole ? GetParameters().WithOtherDatabaseValues().SaveTSLV(stream)
+                       : GetParameters().SaveTSLV(stream))
+    return e;
   if (auto e = savesRecords      ? saved_->SaveTSLV(stream)
                : sharesRecords() ? GetAttachedSource()->GetParameters().SaveTSLV(stream)
                                  : ErrorCode())

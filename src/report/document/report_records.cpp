@@ -325,17 +325,26 @@ ErrorCode RDReportDocument::writeSavedData(QMTSLVStream& contents, uint32_t dire
 
 // A run that failed may have given the database other values than those with which its procedures have found
 // the records. The file has one value for each parameter that nobody was asked for.
-static ErrorCode returnDatabaseValues(DSDataSourceManager& sources) {
-  for (int32_t i = 0; const DSDataSourceBase* source = sources.GetDataSourceAt(i); ++i)
-    if (source->HasSavedData() && !source->GetDepth() && !source->IsDrillDownSource())
-      if (auto e = source->GetParameters().ReturnDatabaseValues()) return e;
+// It is that of the records which the report shows now, if there are several.
+static ErrorCode returnDatabaseValues(const RDReportDocument& report, DSDataSourceManager& sources) {
+  const auto isShown = [&](const DSDataSourceBase& source) {
+    return std::ranges::any_of(report.GetParameterSets(), [&](const DSReportParameters* set) {
+      const DSDataSourceParameters* own = set->Find(report);
+      return own && own->IsEqual(source.GetParameters(), {});
+    });
+  };
+  for (const bool shown : {false, true})
+    for (int32_t i = 0; const DSDataSourceBase* source = sources.GetDataSourceAt(i); ++i)
+      if (source->HasSavedData() && !source->GetDepth() && !source->IsDrillDownSource() &&
+          isShown(*source) == shown)
+        if (auto e = source->GetParameters().ReturnDatabaseValues()) return e;
   return 0;
 }
 
 ErrorCode RDReportDocument::SaveTSLV(QMTSLVStream& stream) {
   if (!definition_) return QMSetError(error::notSupported);
   if (savesData())
-    if (auto e = returnDatabaseValues(*sources_)) return e;
+    if (auto e = returnDatabaseValues(*this, *sources_)) return e;
   const bool older = stream.SaveFormat == OlderFormat;
   DropUnreferencedSubreports();  // before their numbers are written
   const LinkedFieldsInUse linked(*definition_);

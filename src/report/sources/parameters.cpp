@@ -120,6 +120,19 @@ ErrorCode DSDataSourceParameters::ReturnDatabaseValues() const {
   return 0;
 }
 
+DSDataSourceParameters DSDataSourceParameters::WithOtherDatabaseValues() const {
+  DSDataSourceParameters result(*this);
+  for (auto& kept : databaseValues_) {
+    RDPromptingVarFieldDefinition* field = kept->GetField();
+    DSPromptingVarValue* value = field ? result.FindPromptingValue(field->GetSequenceNumber()) : nullptr;
+    if (!value || value->IsGiven() || !kept->IsGiven()) continue;
+    DSPromptingVarValue inFile(field);
+    inFile.TakeDatabaseValues();
+    if (!inFile.IsSameValues(*kept)) value->CopyFrom(*kept);
+  }
+  return result;
+}
+
 void DSDataSourceParameters::TakeDatabaseValuesOf(DSDataSourceParameters& former) {
   databaseValues_ = std::move(former.databaseValues_);
 }

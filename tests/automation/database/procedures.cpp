@@ -148,6 +148,48 @@ TEST_CASE("Records that a procedure has given for its own value stay with that a
   for (const bool isShownBefore : {false, true}) checkAfterRunFor(1, isShownBefore, /*canLogOn=*/false);
 }
 
+TEST_CASE("Records that a procedure has given for different own values each keep theirs in a file") {
+  SampleDatabase server(BackEnd::Postgres, kProcedure);
+  const TestFolder folder;
+  const client::Application application = client::Application::create();
+  client::Report report = application.NewReport();
+  const auto reopen = [&](const char* name) {
+    documentOf(report.get()).SetSaveDataWithReport(true);
+    report.Save(folder / name);
+    report = application.OpenReport(folder / name);
+    report.setEnableParameterPrompting(false);
+  };
+  const auto give = [&](const char* parameter, int32_t value) {
+    report.ParameterFields().GetItemByName(parameter).SetCurrentValue(value);
+  };
+  const auto shown = [&] {
+    return rowsOf(documentOf(report.get()), {"above.id", "?buyer"});
+  };
+  report.setEnableParameterPrompting(false);
+  addWithValues(ClientTables(documentOf(report.get())), server, "above", {{"lowest", 0}, {"buyer", 2}});
+  report.Sections()["D"].AddFieldObject("{above.id}", 0, 0);
+  report.ParameterFields().Add("Other", vrNumberField);
+  report.setRecordSelectionFormula("{above.id} <> {?Other}");
+  report.DiscardSavedData();
+  give("Other", 1);
+  const TextRows first = {{"10", "2"}, {"12", "2"}}, second = {{"11", "1"}};
+  CHECK(shown() == first);
+  reopen("first.rpt");
+  report.Database().Tables()[1].SetLogOnInfo(server.server(), {}, kPostgresUser, kPostgresPassword);
+  give("buyer", 1);
+  report.ReadRecords();
+  report.ParameterFields().GetItemByName("buyer").ClearCurrentValueAndRange();
+  give("Other", 2);
+  report.ReadRecords();
+  give("Other", 1);
+  reopen("both.rpt");
+  server.execute("DROP FUNCTION above(numeric, integer)");
+  CHECK(shown() == first);
+  give("Other", 2);
+  give("buyer", 1);
+  CHECK(shown() == second);
+}
+
 // The report has one field for both parameters.
 TEST_CASE("A value for a further procedure takes the place of that from an earlier run") {
   const SampleDatabase server(
