@@ -111,6 +111,14 @@ void DBServerTableSource::SetLogOn(const DBServerLogOn& logOn) {
   session_ = kNoSession;
 }
 
+void DBServerTableSource::noteServer(const std::string& next) {
+  if (!ledFrom_ && next != logOn_.serverName) ledFrom_ = findServerFile(logOn_.serverName);
+}
+
+bool DBServerTableSource::IsLedElsewhere() const {
+  return ledFrom_ && *ledFrom_ != findServerFile(logOn_.serverName);
+}
+
 ErrorCode DBServerTableSource::SetLogOnInfo(const DBServerLogOn& given, DBLogOnTime when) {
   DBServerLogOn changed = logOn_;
   changed.SetStrings(given);
@@ -121,7 +129,7 @@ ErrorCode DBServerTableSource::SetLogOnInfo(const DBServerLogOn& given, DBLogOnT
     changed.password = given.password;
     changed.correction.reset();
   }
-  isLedElsewhere_ |= changed.serverName != logOn_.serverName;
+  noteServer(changed.serverName);
   SetLogOn(changed);
   return when == DBLogOnTime::Now ? LogOnSession() : ErrorCode{};
 }
@@ -170,8 +178,8 @@ void DBServerTableSource::takeSession(const DBSession& session) {
   if (session.driver != driver_ || now.serverName != logOn_.serverName || now.database != logOn_.database ||
       now.userId != logOn_.userId)
     GetCatalog().MarkModified();
-  isLedElsewhere_ |= now.serverName != logOn_.serverName;  // The user has typed another one.
-  static_cast<DBLogOnTexts&>(logOn_) = now;                // The password stays.
+  noteServer(now.serverName);                // The user may have typed another one.
+  static_cast<DBLogOnTexts&>(logOn_) = now;  // The password stays.
   driver_ = session.driver;
   driverName_ = driver_->GetDriverName();
   session_ = session.handle;

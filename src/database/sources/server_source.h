@@ -6,6 +6,7 @@
 // A server that is a file is sought from the catalog's folder.
 #pragma once
 #include <functional>
+#include <optional>
 
 #include "database/sources/table_source.h"
 
@@ -48,7 +49,7 @@ class DBServerTableSource final : public DBTableSource {
   DBServerLogOn GetLogOnInfo() const override { return logOn_; }
   ErrorCode SetLogOnInfo(const DBServerLogOn&, DBLogOnTime = DBLogOnTime::WhenOpened) override;
   // Whether a program or a user has led it away from the server that its document names.
-  bool IsLedElsewhere() const { return isLedElsewhere_; }
+  bool IsLedElsewhere() const;
   // Whether both are read through one driver, from the same server and database.
   bool MatchesSource(const DBServerTableSource&, DBLogOnMatch = DBLogOnMatch::User) const;
 
@@ -88,6 +89,7 @@ class DBServerTableSource final : public DBTableSource {
   ErrorCode bindDriver() override;
   void prepareRecordRead() override;
   bool can(SQLCapability);
+  void noteServer(const std::string& next);
   std::string findServerFile(const std::string& serverName) const;
   void takeSession(const DBSession&);
   std::shared_ptr<DBSession> currentSession() const;
@@ -99,7 +101,7 @@ class DBServerTableSource final : public DBTableSource {
   DBServerLogOn logOn_;
   // The log-on has the path under which a server's file was found. This one is stored while it leads there.
   std::string givenServerPath_;
-  bool isLedElsewhere_ = false;
+  std::optional<std::string> ledFrom_;  // the document's server, once there has been another
   DBSessionHandle session_ = kNoSession;
   std::vector<SQLQueryField> wantedFields_;  // They are the catalog's as they were when it was opened.
 };

@@ -518,6 +518,26 @@ TEST_CASE("Nobody need log on for a query file that keeps its rows") {
   CHECK(pagesOf(documentOf(report.get())) == "12.75");
 }
 
+TEST_CASE("A report over a query file that a program has led back is verified as before") {
+  const SampleDatabase here(BackEnd::Sqlite, kShop), there(BackEnd::Sqlite, kShop);
+  QueryMaker query, moved;
+  for (const auto& [maker, database] : {std::pair{&query, &here}, {&moved, &there}}) {
+    maker->addTable("orders", sqliteLogOn(database->server()));
+    maker->sqlText = "SELECT amount FROM orders WHERE id = 10";
+    maker->write();
+  }
+  const client::Report report = client::Application::create().NewReport();
+  report.Database().Tables().Add(query.path);
+  for (const SampleDatabase* database : {&there, &here}) {
+    report.Database().Tables()[1].SetLogOnInfo(database->server());
+    CHECK(failureOf([&] { report.Database().Verify(); }) == "");
+  }
+  // The report would still read the former place.
+  copyFile(moved.path, query.path);
+  CHECK(failureOf([&] { report.Database().Verify(); }) != "");
+  CHECK(DialogScript::failures().find("Database file not found") != std::string::npos);
+}
+
 TEST_CASE("A report that a program leads to another query file asks for what that one needs") {
   const SampleDatabase shop(BackEnd::Sqlite, kShop);
   const client::Report report = client::Application::create().NewReport();
