@@ -1,6 +1,6 @@
 // Columns, summaries, running totals and selections, compared with those of the last run.
 #include "database/access/opened_database.h"
-#include "database/access/server/clause_text.h"
+#include "database/access/server/server_services.h"
 #include "database/access/table_record.h"
 #include "database/definition/database_definition.h"
 #include "engine/analysis/record_columns.h"
@@ -29,9 +29,10 @@ bool suitAll(const Items& items, const Things& things, auto&& isChanged) {
 // Whether nothing but its generations uses a cube's dimension.
 bool isUsedByGenerationsOnly(const RDFieldDefinition& column, const std::vector<RDFieldDefinition*>& all) {
   return column.IsOlapField() && column.GetUseCount() == std::ranges::count_if(all, [&](const auto* field) {
-           const auto* generation = dynamic_cast<const RDOLAPCrossTabFieldDefinition*>(field);
-           return generation && generation->UsesDimension(column);
-         });
+                                   const auto* generation =
+                                       dynamic_cast<const RDOLAPCrossTabFieldDefinition*>(field);
+                                   return generation && generation->UsesDimension(column);
+                                 });
 }
 
 }  // namespace
@@ -93,8 +94,8 @@ void DSReportAnalysis::addTablesOf(const RDFieldDefinition& field, std::vector<s
   } else if (field.IsSQLExpressionField()) {
     const DBOpenedDatabase& database = report_->GetDefinition().GetDatabaseDefinition().GetOpenedDatabase();
     const auto& expression = static_cast<const RDSQLExpressionFieldDefinition&>(field);
-    for (const auto* table : SQLTablesNamedIn(expression.GetExpressionText(), database.Connection()))
-      names.push_back(table->name);
+    std::ranges::move(DBTablesOfExpression(database, expression.GetExpressionText()),
+                      std::back_inserter(names));
   }
 }
 

@@ -4,6 +4,7 @@
 #include "client/Database.h"
 #include "client/DatabaseTable.h"
 #include "client/DatabaseTables.h"
+#include "client/SQLExpressionFieldDefinitions.h"
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "client/SubreportObject.h"
@@ -253,4 +254,23 @@ TEST_CASE("A report file that was exported reads through its dictionary after bo
   const client::Report moved = application.OpenReport(folder / "now/copy.rpt");
   moved.DiscardSavedData();
   CHECK(pagesOf(documentOf(moved.get())) == "found");
+}
+
+TEST_CASE("An SQL expression reads its table also where the dictionary shows that under another name") {
+  const SampleDatabase shop(BackEnd::Sqlite,
+                            "CREATE TABLE customers(id int, name varchar(9));"
+                            "INSERT INTO customers VALUES (1, 'A'), (2, 'B');"
+                            "CREATE TABLE orders(customer int, amount int);"
+                            "CREATE INDEX byCustomer ON orders(customer);"
+                            "INSERT INTO orders VALUES (1, 5), (2, 7)");
+  DictionaryMaker dictionary;
+  for (const char* table : {"customers", "orders"})
+    dictionary.addServerTable(table, sqliteLogOn(shop.server()));
+  dictionary.addView("Shop", {{"Buyers", {"Name=customers.name"}}, {"Sales", {"Total=orders.amount"}}},
+                     {{"customers.id", "orders.customer"}});
+  dictionary.write();
+  const client::Report report = client::Application::create().NewReport();
+  report.Database().Tables().Add(dictionary.path);
+  report.SQLExpressionFields().Add("More", "orders.amount + 1");
+  CHECK(rowsOf(documentOf(report.get()), {"Buyers.Name", "%More"}) == TextRows{{"A", "6"}, {"B", "8"}});
 }

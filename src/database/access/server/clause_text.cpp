@@ -4,7 +4,7 @@
 #include <functional>
 #include <map>
 
-#include "database/access/connection_record.h"
+#include "database/access/table_record.h"
 #include "platform/base/ascii.h"
 
 namespace vr {
@@ -338,14 +338,13 @@ std::vector<TableOfSubselect> tablesOfSubselects(const std::vector<NameInText>& 
 }
 
 // Only of the report's own tables are the columns known.
-bool mayHaveColumn(const TableOfSubselect& inner, const std::string& column,
-                   const DBConnectionRecord& connection) {
+bool mayHaveColumn(const TableOfSubselect& inner, std::string_view column,
+                   std::span<const SQLNamedTable> known) {
   if (!inner.table) return true;
   bool isKnown = false;
-  for (const auto& table : connection.Tables()) {
-    const std::string location = table->GetFullPath();
-    if (!inner.table->isCalled(location.substr(location.rfind('.') + 1))) continue;
-    if (DBFindField(*table, column)) return true;
+  for (const SQLNamedTable& table : known) {
+    if (!inner.table->isCalled(table.location.substr(table.location.rfind('.') + 1))) continue;
+    if (table.hasColumn(column)) return true;
     isKnown = true;
   }
   return !isKnown;
@@ -475,32 +474,23 @@ void SQLRenameColumns(SQLUserParts& user, std::span<const SQLRenamedColumn> colu
   });
 }
 
-std::vector<const DBTableRecord*> SQLTablesNamedIn(std::string_view expression,
-                                                   const DBConnectionRecord& connection) {
+std::vector<std::string> SQLTablesNamedIn(std::string_view expression, std::span<const SQLNamedTable> known) {
   const std::vector<NameInText> names = namesIn(expression);
   const std::vector<TableOfSubselect> inner = tablesOfSubselects(names);
-  const auto tableWithColumn = [&](const std::string& name) -> const DBTableRecord* {
-    for (const auto& table : connection.Tables())
-      if (DBFindField(*table, name)) return table.get();
-    return nullptr;
-  };
-  std::vector<const DBTableRecord*> tables;
+  std::vector<std::string> tables;
   for (size_t i = 0; i < names.size(); ++i) {
     const NameInText& one = names[i];
-    if (one.before == '.' || one.isTable) continue;
-    const DBTableRecord* table = nullptr;
-    if (one.after == '.') {
-      const auto isThis = [&](const TableOfSubselect& other) {
-        return other.isSeenBy(one) && one.isCalled(other.called->name);
-      };
-      if (std::ranges::none_of(inner, isThis)) table = DBFindTableRecord(connection, one.name);
-    } else if (mayBeColumnAlone(names, i)) {
-      const auto hasColumn = [&](const TableOfSubselect& other) {
-        return other.isSeenBy(one) && mayHaveColumn(other, one.name, connection);
-      };
-      if (std::ranges::none_of(inner, hasColumn)) table = tableWithColumn(one.name);
-    }
-    if (table && !std::ranges::count(tables, table)) tables.push_back(table);
+    const bool isTable = one.after == '.';
+    if (one.before == '.' || one.isTable || (!isTable && !mayBeColumnAlone(names, i))) continue;
+    const auto isMeant = [&](const TableOfSubselect& other) {
+      return other.isSeenBy(one) &&
+             (isTable ? one.isCalled(other.called->name) : mayHaveColumn(other, one.name, known));
+    };
+    if (std::ranges::any_of(inner, isMeant)) continue;
+    const auto table = std::ranges::find_if(known, [&](const SQLNamedTable& other) {
+      return isTable ? one.isCalled(other.name) : other.hasColumn(one.name);
+    });
+    if (table != known.end() && !std::ranges::count(tables, table->name)) tables.push_back(table->name);
   }
   return tables;
 }

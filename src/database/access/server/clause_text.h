@@ -1,15 +1,13 @@
 // Finding the clauses of a statement that the user may have edited. What is quoted, and a comment, never
 // counts as a keyword, a bracket or white space.
 #pragma once
+#include <functional>
 #include <optional>
 #include <span>
 
 #include "database/drivers/sql_text_api.h"
 
 namespace vr {
-
-class DBConnectionRecord;
-struct DBTableRecord;
 
 struct SQLNormalizing {
   bool skipLeading = true;
@@ -77,7 +75,12 @@ struct SQLRenamedColumn {
 std::string SQLWithColumnsRenamed(std::string_view expression, std::span<const SQLRenamedColumn>);
 void SQLRenameColumns(SQLUserParts&, std::span<const SQLRenamedColumn>);  // The same for these.
 
-// The tables that an SQL expression names, by their aliases or by a column that stands alone.
-std::vector<const DBTableRecord*> SQLTablesNamedIn(std::string_view expression, const DBConnectionRecord&);
+struct SQLNamedTable {
+  std::string name;      // as it stands before a column
+  std::string location;  // Its last part is the name behind FROM.
+  std::function<bool(std::string_view)> hasColumn;
+};
+// The names of those tables of which an SQL expression takes a column. See DBTablesOfExpression.
+std::vector<std::string> SQLTablesNamedIn(std::string_view expression, std::span<const SQLNamedTable>);
 
 }  // namespace vr

@@ -7,8 +7,8 @@
 #include "database/access/read/field_services.h"
 #include "database/access/read/read_state.h"
 #include "database/access/server/capabilities.h"
-#include "database/access/server/clause_text.h"
 #include "database/access/server/pushed_selection.h"
+#include "database/access/server/server_services.h"
 #include "database/access/server/table_log_on.h"
 #include "database/dictionary/document.h"
 #include "database/documents/document_fields.h"
@@ -171,8 +171,8 @@ class ReadDescriber {
                                      .isExpression = true,
                                      .type = expression.type,
                                      .length = expression.length});
-      for (const DBTableRecord* table : SQLTablesNamedIn(expression.text, database_.Connection()))
-        pushed_.expressionTables.push_back(table->name);
+      std::ranges::move(DBTablesOfExpression(database_, expression.text),
+                        std::back_inserter(pushed_.expressionTables));
     }
     shareRoomOfExpressions();
   }

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "database/access/remembered_parameters.h"
+#include "database/access/server/clause_text.h"
 #include "database/access/server/table_log_on.h"
 #include "database/dictionary/document.h"
 #include "database/documents/field_manager.h"
@@ -103,6 +104,25 @@ bool DBDefCheckSQLExpression(DBOpenedDatabase& database, std::string_view text, 
                              uint16_t& length) {
   const DBOptionsScope options(withoutMessages(database.options));
   return !DBDefParseSQLExpressionOnServer(database, std::string(text), type, length);
+}
+
+std::vector<std::string> DBTablesOfExpression(const DBOpenedDatabase& database, std::string_view text) {
+  std::vector<SQLNamedTable> tables;
+  if (database.HasDocument())
+    for (const DBTableSource* source : database.document->CollectTables())
+      tables.push_back(
+          {source->GetTableName(), source->GetFullPath(), [source](std::string_view column) {
+             for (size_t i = 0; i < source->GetFieldCount(); ++i)
+               if (DBCompareNames(source->GetField(i).GetName(), column, DBNameMatch::IgnoringCase))
+                 return true;
+             return false;
+           }});
+  else
+    for (const auto& table : database.Connection().Tables())
+      tables.push_back({table->name, table->GetFullPath(), [&table = *table](std::string_view column) {
+                          return DBFindField(table, column).has_value();
+                        }});
+  return SQLTablesNamedIn(text, tables);
 }
 
 std::vector<DBParameterInfo> DBDefGetParameters(const DBOpenedDatabase& database) {

@@ -22,6 +22,9 @@ ErrorCode DBDefGetQuoteChars(DBOpenedDatabase&, DBQuoteChars&);
 // DBDefGetFunctionInfo.
 ErrorCode DBDefGetScalarFunctions(DBOpenedDatabase&, std::vector<DBScalarFunction>&);
 bool DBDefCheckSQLExpression(DBOpenedDatabase&, std::string_view text, FieldType&, uint16_t& length);
+// The names of the tables of which an expression takes a column. Those of a dictionary have the names that
+// its server knows, and not those that it shows.
+std::vector<std::string> DBTablesOfExpression(const DBOpenedDatabase&, std::string_view text);
 
 // The parameters of all stored procedures, each name once. remembered_parameters.h holds their values. With a
 // document they are the parameter fields of that.
