@@ -18,6 +18,7 @@
 #include "support/handles.h"
 #include "support/hosted_report.h"
 #include "support/kept_report.h"
+#include "support/report_over_table.h"
 #include "support/sample_database.h"
 
 using namespace vr;
@@ -106,8 +107,7 @@ TEST_CASE("several threads run reports at once") {
                              "INSERT INTO items SELECT i, 'item ' || i FROM n");
   const Application application = Application::create();
   {
-    const Report design = application.NewReport();
-    design.Database().Tables().Add("items", {}, {}, {}, "XQSODBC.DLL", items.server());
+    const Report design = newReportOver(items, "items", application);
     design.Sections()["D"].AddFieldObject("{items.id}", 0, 0);
     design.Sections()["D"].AddFieldObject("{items.name}", 2000, 0);
     design.Save(path);

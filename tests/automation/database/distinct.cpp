@@ -9,6 +9,7 @@
 #include "client_shop.h"
 #include "output/print/view_context.h"
 #include "support/hosted_report.h"
+#include "support/report_over_table.h"
 #include "support/xbase_tables.h"
 
 using namespace vr;
@@ -27,8 +28,7 @@ bool finds(const client::Report& report, const char* formula) {
 TEST_CASE("A search by a column that a report of distinct records does not read repeats none of them") {
   const SampleDatabase shop(BackEnd::Sqlite,
                             "CREATE TABLE t(a int, w int); INSERT INTO t VALUES (5, 1), (5, 2), (6, 3)");
-  const client::Report report = client::Application::create().NewReport();
-  report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", shop.server());
+  const client::Report report = newReportOver(shop, "t");
   report.Sections()["D"].AddFieldObject("{t.a}", 0, 0);
   CHECK(finds(report, "{t.w} = 2"));
   report.setEnableSelectDistinctRecords(true);

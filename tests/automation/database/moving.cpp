@@ -32,6 +32,7 @@
 #include "support/handles.h"
 #include "support/hosted_report.h"
 #include "support/query_maker.h"
+#include "support/report_over_table.h"
 #include "support/without_display.h"
 
 using namespace vr;
@@ -72,8 +73,7 @@ struct UsedAmounts {
 TEST_CASE("Whole numbers that get decimals show them after a verification") {
   const SampleDatabase file(BackEnd::Sqlite,
                             "CREATE TABLE goods(weight INTEGER); INSERT INTO goods VALUES (7), (9)");
-  const client::Report report = client::Application::create().NewReport();
-  report.Database().Tables().Add("goods", {}, {}, {}, "XQSODBC.DLL", file.server());
+  const client::Report report = newReportOver(file, "goods");
   report.Sections()["D"].AddFieldObject("{goods.weight}", 0, 0);
   CHECK(pagesOf(documentOf(report.get())) == "7 9");
   file.execute(
@@ -87,8 +87,7 @@ TEST_CASE("A report selects and sorts the records of a query that ends in a limi
   const SampleDatabase file(BackEnd::Sqlite,
                             "CREATE TABLE goods(id int); INSERT INTO goods VALUES (1), (2), (3), (4)");
   const client::Application application = client::Application::create();
-  const client::Report report = application.NewReport();
-  report.Database().Tables().Add("goods", {}, {}, {}, "XQSODBC.DLL", file.server());
+  const client::Report report = newReportOver(file, "goods", application);
   report.Sections()["D"].AddFieldObject("{goods.id}", 0, 0);
   const std::string all = report.SQLQueryString();
   CHECK(failureOf([&] { report.setSQLQueryString(all + " GROUP BY id HAVING id > 3"); }) ==

@@ -21,6 +21,7 @@
 #include "report/sources/data_source_manager.h"
 #include "support/handles.h"
 #include "support/hosted_report.h"
+#include "support/report_over_table.h"
 
 using namespace vr;
 
@@ -111,9 +112,8 @@ TEST_CASE("A report may have more long SQL expressions than its record has room 
   for (const auto& [count, columns] : cases) {
     CAPTURE(count);
     CAPTURE(columns);
-    const client::Report report = client::Application::create().NewReport();
+    const client::Report report = newReportOver(shop, "t");
     report.setMorePrintEngineErrorMessages(false);
-    report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", shop.server());
     std::vector<std::string> names;
     TextRow expected;
     const auto show = [&](const std::string& name, const std::string& text) {
@@ -137,8 +137,7 @@ TEST_CASE("Long SQL expressions are read into records that were laid out with ot
   const SampleDatabase shop(BackEnd::Sqlite, "CREATE TABLE t(k varchar(254)); INSERT INTO t VALUES ('k')");
   const TestFolder folder;
   const client::Application application = client::Application::create();
-  client::Report report = application.NewReport();
-  report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", shop.server());
+  client::Report report = newReportOver(shop, "t", application);
   std::vector<std::string> names;
   TextRow expected;
   for (int i = 0; i < 60; ++i) {
@@ -175,8 +174,7 @@ TEST_CASE(
   const SampleDatabase shop(BackEnd::Sqlite, "CREATE TABLE t(g int" + columns + ");" +
                                                  "INSERT INTO t VALUES (1" + values + "), (2" + values + ")");
   const auto pagesWith = [&](bool onServer) {
-    const client::Report report = client::Application::create().NewReport();
-    report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", shop.server());
+    const client::Report report = newReportOver(shop, "t");
     const client::DatabaseFieldDefinitions fields = report.Database().Tables()[1].Fields();
     report.AddGroup(0, fields.GetItemByName("g"), vrGCAnyValue, vrAscendingOrder);
     for (int i = 0; i < 60; ++i)

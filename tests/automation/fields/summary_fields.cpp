@@ -20,6 +20,7 @@
 #include "support/client.h"
 #include "support/handles.h"
 #include "support/hosted_report.h"
+#include "support/report_over_table.h"
 #include "support/sample_database.h"
 #include "support/test_report.h"
 
@@ -95,8 +96,7 @@ TEST_CASE("A second field that waits for its operation changes nothing, and make
   const SampleDatabase shop(BackEnd::Sqlite, "CREATE TABLE t(a int); INSERT INTO t VALUES (5), (6)");
   const TestFolder folder;
   const client::Application application = client::Application::create();
-  const client::Report report = application.NewReport();
-  report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", shop.server());
+  const client::Report report = newReportOver(shop, "t", application);
   report.Sections()["RF"].AddSummaryFieldObject("{t.a}", vrSTSum, 0, 0);
   const client::FormulaFieldDefinition weight = report.FormulaFields().Add("Weight", "{t.a}");
   report.SummaryFields()[1].SetSecondarySummarizedField("{@Weight}");
@@ -121,8 +121,7 @@ TEST_CASE("Records that look alike stay one beside a total that does not take it
                             "CREATE TABLE t(a int, w int); INSERT INTO t VALUES (5, 1), (5, 2)");
   const TestFolder folder;
   const client::Application application = client::Application::create();
-  client::Report report = application.NewReport();
-  report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", shop.server());
+  client::Report report = newReportOver(shop, "t", application);
   report.setEnableSelectDistinctRecords(true);
   report.Sections()["D"].AddFieldObject("{t.a}", 0, 0);
   report.Sections()["RF"].AddSummaryFieldObject("{t.a}", vrSTCount, 0, 0);

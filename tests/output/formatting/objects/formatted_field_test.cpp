@@ -3,6 +3,23 @@
 
 using namespace vr;
 
+namespace {
+
+// A tight border closes in around the text, which stays in its place.
+Piece fitInPlace(Sheet& sheet, RDFieldObject& object) {
+  Sheet::editBorder(object, [](auto& border) { border.tightHorizontal = true; });
+  Piece piece = sheet.format(object);
+  const std::string text = sheet.drawn(*piece);
+  const int32_t first = sheet.seen->left, last = sheet.seen->lastLeft;
+  piece->FitToContent(sheet.context);
+  CHECK(sheet.drawn(*piece) == text);
+  CHECK(std::abs(sheet.seen->left - first) <= 1);
+  CHECK(std::abs(sheet.seen->lastLeft - last) <= 1);
+  return piece;
+}
+
+}  // namespace
+
 TEST_CASE_FIXTURE(Sheet, "a field shows its value, or is blank") {
   const struct {
     const char* field;
@@ -141,32 +158,21 @@ TEST_CASE_FIXTURE(Sheet, "a tight border draws up to the value, which stays wher
       RDFieldObject& object = addField(name);
       object.contentInsets = {20, 0, 40, 0};
       editFormat(object, [&](auto& format) { format.horAlignment = alignment; });
-      editBorder(object, [](auto& border) { border.tightHorizontal = true; });
-      const Piece piece = format(object);
-      const std::string text = drawn(*piece);
-      const int32_t left = seen->left;
-      piece->FitToContent(context);
-      CHECK(drawn(*piece) == text);
-      CHECK(std::abs(seen->left - left) <= 1);
-      const int cells = text == "Ana" ? 3 : 7;  // with the room for a sign
+      const Piece piece = fitInPlace(*this, object);
+      const int cells = drawn(*piece) == "Ana" ? 3 : 7;  // with the room for a sign
       CHECK(std::abs(piece->GetSize().cx - cells * kCell - 60) <= 2);
     }
 }
 
-TEST_CASE_FIXTURE(Sheet, "a tight border leaves a centred amount in its place beside the symbol at the edge") {
+TEST_CASE_FIXTURE(Sheet,
+                  "a tight border leaves a centred amount in its place beside the symbol at the edge") {
   RDFieldObject& object = addField("Orders.Amount");
   editFieldFormat(object, [](auto& format) {
     format.currency.edit().currencySymbolType = vrCSTFixedSymbol;
     format.currency.edit().useOneSymbolPerPage = false;
   });
   editFormat(object, [](auto& format) { format.horAlignment = vrHorCenterAlign; });
-  editBorder(object, [](auto& border) { border.tightHorizontal = true; });
-  const Piece piece = format(object);
-  const std::string text = drawn(*piece);
-  const int32_t left = seen->lastLeft;
-  piece->FitToContent(context);
-  CHECK(drawn(*piece) == text);
-  CHECK(std::abs(seen->lastLeft - left) <= 1);
+  fitInPlace(*this, object);
 }
 
 TEST_CASE_FIXTURE(Sheet, "a tight border leaves a memo's indents their room") {
