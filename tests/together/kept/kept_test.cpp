@@ -558,7 +558,7 @@ TEST_CASE("A report that has its former parameter value again is saved with the 
   }
   {
     const StockReport opened(application.OpenReport(path));
-    giveLeast(opened.report, 5);
+    giveLeast(opened.report, 2);
     opened.pages();  // It reads the database.
     giveLeast(opened.report, 1);
     opened.report.Save(path);
