@@ -123,8 +123,10 @@ static_assert(std::size(kSigns) == enumSize<VRNegativeType>());
 
 }  // namespace
 
-CellFormat numberFormatOf(const ExportNumberFormat& number) {
-  const bool hasLeadingZero = number.leadingZero.value || !number.decimalPlaces.value;
+CellFormat numberFormatOf(const ExportNumberFormat& number, ExportValueType type) {
+  // Pages show a whole number with all its digits, and the text for zero only in place of a real 0.
+  const bool isWhole = type < ExportValueType::Number;
+  const bool hasLeadingZero = number.leadingZero.value || !number.decimalPlaces.value || isWhole;
   std::string digits = number.thousandsSeparators.value ? "#,##" : "";
   digits += hasLeadingZero ? '0' : '#';
   const int32_t decimals = std::clamp(number.decimalPlaces.value, 0, kMostDecimals);
@@ -151,7 +153,8 @@ CellFormat numberFormatOf(const ExportNumberFormat& number) {
   const std::string zero = hasText ? before + literal(number.zeroValue) + behind : positive;
   code += ';' + (number.suppressIfZero.value ? "" : zero);
   // Given once more for negative numbers, it gets no sign from them: some programs would show "-0".
-  const std::string forZeros = hasText ? zero + ';' + zero + ';' + zero : positive + ';' + positive;
+  const std::string forZeros =
+      hasText && !isWhole ? zero + ';' + zero + ';' + zero : positive + ';' + positive;
   return {code, 0.5 * std::pow(10, -decimals), forZeros, roundingOf(number, decimals)};
 }
 

@@ -17,7 +17,7 @@ struct CellFormat {
   auto operator<=>(const CellFormat&) const = default;
 };
 
-CellFormat numberFormatOf(const ExportNumberFormat&);
+CellFormat numberFormatOf(const ExportNumberFormat&, ExportValueType);
 // The format code for dates, times, and moments that have both. Empty for other types, and where a sheet has
 // no code that shows the same.
 std::string momentFormatCode(const ExportFieldFormatSet&, ExportValueType);

@@ -118,7 +118,7 @@ CellLook lookOf(const ExportJobInfo& job, const ExportReportInfo& report,
       look.number.code =
           momentFormatCode(*set, namesDays(*field->field, report) ? ExportValueType::Date : type);
     else if (isNumber(type) && set->number)
-      look.number = numberFormatOf(*set->number);
+      look.number = numberFormatOf(*set->number, type);
     else if (type == ExportValueType::Boolean)
       look.number.code = kBooleanCode;
     look.wraps = canGrow && isText(type);

@@ -250,6 +250,29 @@ TEST_CASE("A number that is rounded to zero shows the text for zero where pages 
                 "\"&quot;nil&quot;;&quot;nil&quot;;&quot;nil&quot;\"") == 1);
 }
 
+TEST_CASE("Whole numbers have their 0 where pages do, and the text for zero only in place of a real one") {
+  KeptReport report(KeptReport::Bare{});
+  const MemoryRows rows = makeRows({{"T", "Pieces", FieldType::Int32s, 4}},
+                                   {{ValueBytes::Of(int32_t(0))}, {ValueBytes::Of(int32_t(-3))}});
+  report.database().setColumns(rows);
+  report.database().setRows(rows);
+  report.show("T.Pieces");
+  auto& field = static_cast<RDFieldObject&>(*report.details().GetObjects()[0]);
+  RDFieldFormat format = *field.GetFieldFormat();
+  format.common.edit().useSystemDefaults = false;
+  format.number.edit().useLeadingZero = false;
+  format.number.edit().SetDecimalPlaces(1);
+  format.number.edit().SetRoundingType(vrRoundToHundred);
+  const auto check = [&](const char* onPages, const char* code) {
+    must(field.SetFieldFormat(format));
+    CHECK(report.pages() == onPages);
+    CHECK(countOf(partOf(LibraryExport("k7mxls").run(report.document(), 7), "styles"), code) == 1);
+  };
+  check("0.0 0.0", "\"#,##0.0;-#,##0.0;#,##0.0\"");
+  format.number.edit().zeroValueString = "nil";
+  check("nil 0.0", "\"#,##0.0;#,##0.0\"");
+}
+
 TEST_CASE("Columns have room for their numbers and dates, and rows for texts of several lines") {
   SalesReport report;
   const auto& objects = report.details().GetObjects();
