@@ -42,7 +42,7 @@ class DSGridNode {
   std::array<Ref<DSDataValue>, 3> values;
   bool isOthers = false;    // gathers the groups that a top N leaves out
   bool isSpanning = false;  // belongs to a dimension that is not the innermost, and is not counted as a leaf
-  bool hidden = false;      // never shown
+  bool hidden = false;      // shown only where it names indented rows
   bool isPartOfAnother = false;  // a cube's member below another one that its group has too, which counts it
   // How many levels right above it have no total of its group: 1 for a quarter that is shown without its
   // year.

@@ -3,7 +3,8 @@
 //   Jan  Feb  Mar  Quarter 1  Apr  ...  Total
 //
 // A member stands behind those below it. Where a group holds both, their sum would count the same data twice:
-// so its total adds up only the highest members. If there is one, the total repeats it, and is hidden.
+// so its total adds up only the highest members. If there is one, the total repeats it, and is hidden unless
+// it names indented rows.
 #pragma once
 #include <cstdint>
 #include <optional>

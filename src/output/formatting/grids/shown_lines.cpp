@@ -51,14 +51,15 @@ bool hasData(const DSGridNode& line, const RDGridObjectDefinition& definition) {
 
 // An indented group is named in this row alone, and stays while it has members to name.
 bool namesMembers(const DSGridNode& line, const RDGridObjectDefinition& definition) {
-  if (line.GetAxis() != Axis::Rows || !definition.GetStyle().options.indentRowLabels ||
+  const GridOptions& options = definition.GetStyle().options;
+  if (line.GetAxis() != Axis::Rows || !options.indentRowLabels ||
       line.GetLevel() < FirstGroupLevel(definition, Axis::Rows))
     return false;
   const DSValueGrid& grid = line.GetGrid();
   for (uint32_t i = line.GetIndex(); i > 0; --i) {
     const DSGridNode& member = grid.GetNode(Axis::Rows, i - 1);
     if (member.GetLevel() <= line.GetLevel()) return false;
-    if (hasData(member, definition)) return true;
+    if (!options.suppressEmpty.rows || hasData(member, definition)) return true;
   }
   return false;
 }
@@ -75,9 +76,10 @@ bool IsLineHidden(DSGridNode& line) {
   using Visibility = DSGridNode::Visibility;
   if (line.visibility == Visibility::Undecided) {
     const RDGridObjectDefinition& definition = line.GetGrid().GetGridObject().GetDefinition();
-    const bool hidden = line.hidden || line.isSpanning || isSuppressedTotal(line) ||
-                        (definition.GetStyle().options.suppressEmpty[line.GetAxis()] &&
-                         !hasData(line, definition) && !namesMembers(line, definition));
+    const bool saysNothing = line.hidden || (definition.GetStyle().options.suppressEmpty[line.GetAxis()] &&
+                                             !hasData(line, definition));
+    const bool hidden =
+        line.isSpanning || isSuppressedTotal(line) || (saysNothing && !namesMembers(line, definition));
     line.visibility = hidden ? Visibility::Hidden : Visibility::Shown;
   }
   return line.visibility == Visibility::Hidden;

@@ -48,6 +48,12 @@ TEST_CASE("a grid shows its rows, columns and headings as its style says") {
            for (uint32_t column = 0; column < 3; ++column) grid.cell(row, column).value = 0;
        },
        "2024 2025 Total | Lyon 11 12 13 | Paris 21 22 23 | France | Total 61 62 63"},
+      {[](MadeCrossTab& grid) {  // So does a total that repeats a cube's member.
+         grid.options().indentRowLabels = true;
+         for (uint32_t row : {2, 4, 5}) grid.values->GetNode(Axis::Rows, row).hidden = true;
+       },
+       "2024 2025 Total | Lyon 11 12 13 | Paris 21 22 23 | France 31 32 33 | Madrid 41 42 43 | "
+       "Spain 51 52 53"},
       {[](MadeCrossTab& grid) { grid.suppress(kSuppressSubtotalFlag); },
        "2024 2025 Total | France Lyon 11 12 13 | Paris 21 22 23 | Spain Madrid 41 42 43 | Total 61 62 63"},
       {[](MadeCrossTab& grid) {  // What a top N leaves out is no subtotal.
