@@ -1,9 +1,12 @@
 #include "platform/system/library.h"
 
 #include <dlfcn.h>
+#include <link.h>
 
 #include <algorithm>
 #include <atomic>
+#include <cstring>
+#include <fstream>
 
 #include "platform/system/file.h"
 #include "platform/system/library_folders.h"
@@ -101,9 +104,28 @@ std::string findLibrary(std::string_view name) {
   return paths.empty() ? std::string() : paths.front();
 }
 
+// The loader ends the process where a file lacks bytes, as one does that was copied to a full disk.
+static bool isCutOff(const std::string& path) {
+  const auto status = fileStatus(path);
+  std::ifstream file(path, std::ios::binary);
+  const auto readAt = [&](uint64_t offset, auto& record) {
+    return bool(file.seekg(std::streamoff(offset)).read(reinterpret_cast<char*>(&record), sizeof record));
+  };
+  ElfW(Ehdr) header;
+  if (!status || !readAt(0, header) || memcmp(header.e_ident, ELFMAG, SELFMAG)) return false;
+  for (uint64_t i = 0; i < header.e_phnum; ++i) {
+    ElfW(Phdr) segment;
+    if (!readAt(header.e_phoff + i * sizeof segment, segment)) return true;
+    if (segment.p_type != PT_LOAD) continue;
+    if (segment.p_offset > status->size || segment.p_filesz > status->size - segment.p_offset) return true;
+  }
+  return false;
+}
+
 Library::Library(std::string_view name) {
   for (const std::string& path : candidatesFor(name)) {
-    if (void* handle = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL)) {
+    const bool cutOff = isCutOff(path);
+    if (void* handle = cutOff ? nullptr : dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL)) {
       handle_ = std::shared_ptr<void>(handle, dlclose);
       path_ = path;
       error_.clear();
@@ -111,7 +133,7 @@ Library::Library(std::string_view name) {
     }
     if (!path_.empty()) continue;  // The first failure is told.
     path_ = path;
-    error_ = dlerror();
+    error_ = cutOff ? path + ": file too short" : dlerror();
   }
   if (path_.empty()) error_ = std::string(name) + ": not found";
 }

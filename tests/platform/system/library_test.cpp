@@ -64,6 +64,12 @@ TEST_CASE("libraries come only from folders that the machine's owner allows") {
   // A library that cannot be loaded does not hide a good one behind it.
   writeFile(allowed + "/k7nsample.so", "no library");
   CHECK(Library("k7nsample.dll").path() == allowed + "/libk7nsample.so");
+  for (const uint64_t copied : {100, 5'000, 20'000}) {  // of some 35 KB that the loader needs
+    CAPTURE(copied);
+    fs::copy_file(modulePath("test_driver"), allowed + "/k7nsample.so", fs::copy_options::overwrite_existing);
+    fs::resize_file(allowed + "/k7nsample.so", copied);
+    CHECK(Library("k7nsample.dll").path() == allowed + "/libk7nsample.so");
+  }
 
   fs::current_path(before);
   useRegistryFiles({}, {});
