@@ -111,6 +111,11 @@ int32_t PFFormattedPage::topFor(const RDSection& section, bool underlays, uint32
   int32_t top = inColumns ? y_ : std::max(y_, lowestY_);
   for (size_t i = below; i < slots_.size(); ++i)
     if (!inColumns || slots_[i].columnX == columnX_) top = std::max(top, slots_[i].bottom);
+  // Of the underlays in columns, the slots know only those of the last one.
+  if (!inColumns && below < slots_.size() && report_->GetDefinition().settings.kind != ReportKind::Columnar)
+    for (auto& placed : sections_)
+      if (placed->IsUnderlay() && slotOf(placed->GetSection()) >= below)
+        top = std::max(top, placed->GetRect().bottom);
   return top;
 }
 

@@ -371,6 +371,17 @@ TEST_CASE("Details stand in columns and labels, and footers below all of them") 
   }
 }
 
+TEST_CASE("A footer comes below the underlays of all columns") {
+  Book book({"a1", "a2", "a3"}, numberedLines(4));
+  book.showNotes(book.details(), false);
+  Book::options(book.details()).underlaySection = true;
+  book.show(book.addSection(book.details()), "'-'");
+  book.inColumns(ReportKind::MultipleColumns, false);
+  book.paper.cy = 9 * Book::kLine;
+  CHECK(book.placesOf(book.details()) == Places{{0, 1}, {2100, 1}, {0, 2}});
+  CHECK(book.placesOf(book.footer()) == Places{{0, 4}});
+}
+
 TEST_CASE("A text that grows in a label leaves their room to the sections below it") {
   Book book({"a1", "a2"});
   Book::options(book.header()).suppress = Book::options(book.footer()).suppress = true;
