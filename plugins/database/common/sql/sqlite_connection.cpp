@@ -313,7 +313,9 @@ class SqliteConnection final : public Connection {
     opened_ = stateOf(path_);  // before anything is read
     open(path_);
     file_ = fileAt(path_);
-    if (hasMoved()) file_.reset();
+    int isOther = 0;
+    sqlite3_file_control(database_.get(), "main", SQLITE_FCNTL_HAS_MOVED, &isOther);
+    if (isOther || hasMoved()) file_.reset();
   }
 
   // ---- A file in WAL mode, in a folder where this user may not write
@@ -472,12 +474,12 @@ class SqliteConnection final : public Connection {
     return *keepsWritersOut_;
   }
 
-  bool hasMoved() {
-    int hasMoved = 0;
-    sqlite3_file_control(database_.get(), "main", SQLITE_FCNTL_HAS_MOVED, &hasMoved);
-    if (hasMoved || path_.empty()) return hasMoved != 0;
-    // SQLite looks at the file to which a link has led, and not at the link.
-    return fileAt(path_) != fileAt(sqlite3_db_filename(database_.get(), "main"));
+  // Each read of a subreport asks, so it looks at the file only once. Where links have led SQLite to the file,
+  // it goes by that other path.
+  bool hasMoved() const {
+    if (path_.empty()) return false;
+    const std::string opened = sqlite3_db_filename(database_.get(), "main");
+    return !file_ || fileAt(path_) != file_ || (opened != path_ && fileAt(opened) != file_);
   }
 
   SqliteConnection& addPart() {
