@@ -171,9 +171,9 @@ std::string withReplaced(std::string_view text, const Replacements& replacements
 // The alias that begins with this name, or with AS before it; null when the name belongs to what follows.
 const NameInText* aliasAt(const std::vector<NameInText>& names, size_t at) {
   constexpr std::string_view kWordsBehindTables[] = {
-      "ON",    "USING",     "JOIN",   "INNER",  "LEFT",  "RIGHT",  "FULL",
-      "CROSS", "NATURAL",   "WHERE",  "GROUP",  "ORDER", "HAVING", "LIMIT",
-      "UNION", "INTERSECT", "EXCEPT", "OFFSET", "FETCH", "FOR",    "WINDOW"};
+      "ON",      "USING",  "JOIN",  "INNER", "LEFT",   "RIGHT", "FULL",  "CROSS",
+      "NATURAL", "WHERE",  "GROUP", "ORDER", "HAVING", "LIMIT", "UNION", "INTERSECT",
+      "EXCEPT",  "OFFSET", "FETCH", "FOR",   "WINDOW", "FROM"};
   if (at < names.size() && names[at].isWord("AS") && !names[at].after) at++;
   if (at >= names.size()) return nullptr;
   const auto isThis = [&](std::string_view word) {
@@ -299,14 +299,16 @@ void rewriteParts(SQLUserParts& user, const std::function<void(std::string&, Tab
 bool mayBeColumnAlone(const std::vector<NameInText>& names, size_t at) {
   constexpr std::string_view kWordsOfSQL[] = {"CASE", "DISTINCT", "FALSE", "NOT", "NULL", "SELECT", "TRUE"};
   constexpr std::string_view kOtherWordsBeforeValues[] = {
-      "ALL",    "ARRAY",     "BOTH",  "ESCAPE",   "FOR",    "GLOB", "HAVING",  "IN",
-      "IS",     "LEADING",   "LIMIT", "MATCH",    "OFFSET", "ON",   "PLACING", "REGEXP",
-      "SELECT", "SYMMETRIC", "TO",    "TRAILING", "WHERE",  "ZONE"};
+      "ALL",    "ARRAY",  "ASYMMETRIC", "BOTH",  "ESCAPE",   "FOR",    "GLOB", "HAVING",
+      "IN",     "IS",     "LEADING",    "LIMIT", "MATCH",    "OFFSET", "ON",   "PLACING",
+      "REGEXP", "SELECT", "SYMMETRIC",  "TO",    "TRAILING", "WHERE",  "ZONE"};
+  constexpr std::string_view kOtherSignsBeforeValues = "#?@";
   const NameInText& one = names[at];
   if (one.after == '(' || one.after == '\'' || one.isArgument) return false;
   const bool isUnit = at > 0 && one.before == '(' && names[at - 1].isWord("EXTRACT");
   const bool isBehindWord = at > 0 && !one.before && isOneOf(names[at - 1], kOtherWordsBeforeValues);
-  return !isUnit && !isOneOf(one, kWordsOfSQL) && (isBehindWord || standsAsValue(names, at));
+  const bool isBehindSign = one.before && kOtherSignsBeforeValues.find(one.before) != std::string_view::npos;
+  return !isUnit && !isOneOf(one, kWordsOfSQL) && (isBehindWord || isBehindSign || standsAsValue(names, at));
 }
 
 // A table that a subselect has behind FROM.
@@ -314,24 +316,32 @@ struct TableOfSubselect {
   size_t subselect;
   const NameInText* called;  // its alias, if it has one
   const NameInText* table;   // null for a function or another subselect
+  size_t from;               // where that word stands
 
-  bool isSeenBy(const NameInText& name) const { return std::ranges::count(name.subselects, subselect) > 0; }
+  // What stands between FROM and the table, as the query of a subselect, does not see it.
+  bool isSeenBy(const NameInText& name) const {
+    return std::ranges::count(name.subselects, subselect) > 0 &&
+           (name.start < from || name.start > called->start);
+  }
 };
 
 std::vector<TableOfSubselect> tablesOfSubselects(const std::vector<NameInText>& names) {
   std::vector<TableOfSubselect> tables;
+  std::map<size_t, size_t> from;  // by subselect
   for (size_t i = 0; i < names.size(); ++i) {
     const NameInText& one = names[i];
     if (one.subselects.empty()) continue;
-    if (one.isTable) {
+    const size_t subselect = one.subselects.back();
+    if (one.isAmongTables && one.isWord("FROM")) from.emplace(subselect, one.start);
+    if (one.isTable && !one.isWord("VALUES")) {
       while (i + 1 < names.size() && names[i].after == '.' && names[i + 1].before == '.') i++;
       const NameInText& table = names[i];
       const NameInText* alias = table.after ? nullptr : aliasAt(names, i + 1);
       tables.push_back(
-          {one.subselects.back(), alias ? alias : &table, table.after == '(' ? nullptr : &table});
+          {subselect, alias ? alias : &table, table.after == '(' ? nullptr : &table, from[subselect]});
     } else if (one.isAmongTables && one.before == ')') {
       const NameInText* alias = aliasAt(names, i);
-      if (alias && alias->after != '.') tables.push_back({one.subselects.back(), alias, nullptr});
+      if (alias && alias->after != '.') tables.push_back({subselect, alias, nullptr, from[subselect]});
     }
   }
   return tables;

@@ -68,7 +68,7 @@ TEST_CASE("An expression joins only the tables of which it takes a column") {
     INSERT INTO payments VALUES (3, 8);)";
   const struct {
     const char* expression;
-    bool joinsOrders = false;
+    bool joinsOrders = false, isForPostgres = false;
   } cases[] = {
       {"CAST(customers.born AS date)"},
       {"CASE WHEN customers.id > 1 THEN 1 ELSE 0 END"},
@@ -84,6 +84,11 @@ TEST_CASE("An expression joins only the tables of which it takes a column") {
       {"(SELECT count(*) FROM payments WHERE payments.amount > orders.amount)", true},
       {"(SELECT max(o.amount) FROM orders o WHERE o.customer = orders.customer)", true},
       {"(SELECT max(name) FROM customers) || amount", true},
+      {"(SELECT max(c.id) FROM customers c WHERE c.id < amount)", true},
+      {"(SELECT max(v) FROM (SELECT amount AS v UNION SELECT 3) larger)", true},
+      {"(SELECT max(v) FROM (VALUES (amount), (3)) larger(v))", true, true},
+      {"1 # amount", true, true},
+      {"@ amount", true, true},
   };
   for (const BackEnd backEnd : kBackEnds) {
     const SampleDatabase database(backEnd, kTables);
@@ -92,7 +97,8 @@ TEST_CASE("An expression joins only the tables of which it takes a column") {
     report.add(database, "orders");
     report.link({"customers.id", "orders.customer"});
     report.use("customers.name");
-    for (const auto& [expression, joinsOrders] : cases) {
+    for (const auto& [expression, joinsOrders, isForPostgres] : cases) {
+      if (isForPostgres && backEnd == BackEnd::Sqlite) continue;
       CAPTURE(std::string(expression));
       report.describe({.expressions = {{"e", expression, FieldType::String, 41}}});
       const TextRows expected = joinsOrders ? TextRows{{"A"}, {"A"}, {"B"}} : TextRows{{"A"}, {"B"}, {"C"}};
