@@ -69,32 +69,45 @@ class RowCollector {
 
   // Notes where the objects of a section stand on the page, also those that show nothing there.
   void place(const PageSection& section, const KnownObjects::Section& known) {
-    std::vector<const PageObject*> shown(known.objects.size());
-    for (const PageObject& object : section.objects) {
-      if (object.lines.empty()) continue;
-      if (const auto found = known.byName.find(object.name); found != known.byName.end())
-        shown[found->second] = &object;
-      else
+    struct Shown {
+      Rect design, place;
+    };
+    std::vector<Shown> shown;
+    std::vector<bool> isShown(known.objects.size());
+    int32_t indent = INT32_MAX;  // of the group, which moves its objects; a tight frame may begin later
+    for (const PageObject& object : section.objects)
+      if (const auto found = known.byName.find(object.name); found != known.byName.end()) {
+        const KnownObjects::Object& designed = known.objects[found->second];
+        isShown[found->second] = true;
+        shown.push_back({designed.place, object.rect});
+        indent = std::min(indent, object.rect.left - designed.place.left);
+        notePlace(designed, object.rect);
+      } else if (!object.lines.empty()) {
         places_.push_back(columnOf(object, section));
-    }
-    Point corner = section.rect.topLeft();
-    for (size_t i = 0; i < shown.size(); ++i)  // An indented group moves its objects, not the section.
-      if (shown[i]) corner.x = shown[i]->rect.left - known.objects[i].place.left;
-    for (size_t i = 0; i < shown.size(); ++i) {
-      const KnownObjects::Object& object = known.objects[i];
-      Rect place = object.place.moved(corner);
-      if (shown[i]) {
-        place = shown[i]->rect;
-      } else {
-        int32_t down = 0;  // What has grown above an object has moved it.
-        for (size_t above = 0; above < shown.size(); ++above)
-          if (const Rect& other = known.objects[above].place; shown[above] && isAbove(other, object.place))
-            down = std::max(down, shown[above]->rect.bottom - corner.y - other.bottom);
-        place = place.moved({0, down});
       }
-      place.bottom = std::max(place.bottom, corner.y + object.reach);
-      places_.push_back(place);
+
+    // By how much what has grown above a place has moved it.
+    const auto growthAbove = [&](const Rect& place) {
+      int32_t growth = 0;
+      for (const Shown& one : shown)
+        if (isAbove(one.design, place))
+          growth = std::max(growth, one.place.bottom - section.rect.top - one.design.bottom);
+      return growth;
+    };
+    for (size_t i = 0; i < known.objects.size(); ++i) {
+      const Rect& design = known.objects[i].place;
+      if (isShown[i] || !known.objects[i].mayShowText) continue;
+      const Shown& beside = *std::ranges::min_element(
+          shown, {}, [&](const Shown& one) { return std::abs(one.design.top - design.top); });
+      const int32_t down =
+          beside.place.top - beside.design.top + growthAbove(design) - growthAbove(beside.design);
+      notePlace(known.objects[i], design.moved({indent, down}));
     }
+  }
+
+  void notePlace(const KnownObjects::Object& object, Rect place) {
+    place.bottom = std::max(place.bottom, place.top + object.room);
+    if (object.mayShowText) places_.push_back(place);
   }
 
   // A cell of a cross-tab stands for its column there, from the top of the grid to its end.
@@ -214,16 +227,18 @@ void KnownObjects::add(const ExportReportInfo& report, const std::string& subrep
         if (*object->name) byObject_[path] = &known;
         if (object->kind == ExportObjectKind::Subreport && object->details)
           add(*static_cast<const ExportSubreportObject*>(object->details)->report, path);
-        if (!mayShowText(*object)) continue;
         const Rect place{object->left, object->top, object->left + object->width,
                          object->top + object->height};
         const bool grows = object->format->canGrow.value || object->format->canGrow.formula;
         if (*object->name) known.byName[object->name] = known.objects.size();
-        known.objects.push_back({place, grows ? std::max(section->height, place.bottom) : place.bottom});
+        known.objects.push_back(
+            {place, mayShowText(*object),
+             grows ? std::max(section->height - place.top, object->height) : object->height});
       }
       for (Object& object : known.objects)
         for (const Object& other : known.objects)
-          if (isAbove(object.place, other.place)) object.reach = std::min(object.reach, other.place.top);
+          if (isAbove(object.place, other.place))
+            object.room = std::min(object.room, other.place.top - object.place.top);
     }
 }
 

@@ -32,10 +32,11 @@ class KnownObjects {
  public:
   struct Object {
     Rect place;
-    int32_t reach;  // The bottom that it can grow to before it moves others.
+    bool mayShowText;
+    int32_t room;  // the height that it can grow to before it moves others
   };
   struct Section {
-    std::vector<Object> objects;  // those that may show a text
+    std::vector<Object> objects;
     std::map<std::string, size_t> byName;
   };
 

@@ -17,6 +17,7 @@
 #include "support/handles.h"
 #include "support/hosted_report.h"
 #include "support/kept_report.h"
+#include "support/report_over_table.h"
 #include "support/sample_database.h"
 #include "support/test_pch.h"
 
@@ -196,6 +197,33 @@ TEST_CASE("An empty value keeps its column in a text with tabs beside and below 
       ++place;
     }
     CHECK(LibraryExport("k7mtext").run(documentOf(report.get()), 1) == c.expected);
+  }
+}
+
+TEST_CASE("An empty value keeps its column in a text with tabs below a subreport, and beside a tight frame") {
+  const SampleDatabase database(BackEnd::Sqlite,
+                                "CREATE TABLE t(a INT, b INT, c INT, d INT);"
+                                "INSERT INTO t VALUES(1, NULL, 3, 4), (1, 2, 3, 4), (NULL, 2, NULL, 4)");
+  for (const bool isBelow : {false, true}) {
+    const client::Report report = newReportOver(database, "t");
+    const client::Section details = report.Sections()["D"];
+    if (isBelow) {
+      const client::SubreportObject object = details.AddSubreportObject("Inner", 0, 0);
+      object.setHeight(200);
+      const client::Report inner = object.OpenSubreport();
+      for (const int32_t top : {0, 300, 600}) inner.Sections()["RH"].AddTextObject("x", 0, top);
+    }
+    for (int32_t left = 0; const char* column : {"{t.a}", "{t.b}", "{t.c}", "{t.d}"}) {
+      const client::FieldObject field = details.AddFieldObject(column, left, isBelow ? 240 : 0);
+      field.setWidth(left == 900 ? 1200 : 280);
+      field.setDecimalPlaces(0);
+      field.setBottomLineStyle(vrLSSingleLine);
+      field.setEnableTightHorizontal(left == 900);
+      left += 300;
+    }
+    const std::string above = isBelow ? "x\nx\nx\n" : "";
+    CHECK(LibraryExport("k7mtext").run(documentOf(report.get()), 1) ==
+          above + "1\t\t3\t4\n" + above + "1\t2\t3\t4\n" + above + "\t2\t\t4\n");
   }
 }
 
