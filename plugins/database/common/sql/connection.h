@@ -151,6 +151,8 @@ class Connection {
   // Whether the database may have changed in a way that this connection would not notice. Only a new one can
   // read it then.
   virtual bool isOutdated() const { return false; }
+  // Called at the end of a result's rows. Throws Failure if they may come from two states of the database.
+  virtual void checkRows() {}
 
   // Statements run between these two, in a transaction. Only PostgreSQL's can write; what it has written is
   // undone unless `commit` comes first. `end` answers whether the connection can begin another one.

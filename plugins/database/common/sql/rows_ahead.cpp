@@ -129,7 +129,9 @@ const Cell* RowsAhead::next() {
     if (rowsAlone_ == 0) return row;
   }
   --rowsAlone_;
-  return row_ ? std::exchange(row_, nullptr) : rows_->next();
+  const Cell* const row = row_ ? std::exchange(row_, nullptr) : rows_->next();
+  if (!row) connection_.checkRows();
+  return row;
 }
 
 bool RowsAhead::isThereWithin(std::chrono::milliseconds time) {
@@ -220,7 +222,10 @@ void RowsAhead::run() {
 bool RowsAhead::fill(RowBatch& batch) {
   while (!isUnwanted_) {
     if (!row_) row_ = rows_->next();
-    if (!row_) return false;
+    if (!row_) {
+      connection_.checkRows();
+      return false;
+    }
     if (!batch.add({row_, rows_->cellCount()})) break;
     row_ = nullptr;
   }

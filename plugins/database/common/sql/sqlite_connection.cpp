@@ -137,8 +137,12 @@ class SqliteConnection final : public Connection {
   }
 
   // A file that was copied over the former may look to SQLite as if nobody had written, and what it remembers
-  // would be mixed with it. While a transaction rests, it keeps writers out.
-  bool isOutdated() const override { return !isResting_ && stateOf(path_) != opened_; }
+  // would be mixed with it.
+  bool isOutdated() const override { return isResting_ ? isCopiedOver() : stateOf(path_) != opened_; }
+  void checkRows() override {
+    refuseIfUsed();
+    if (isCopiedOver() && keepsWritersOut()) checkSqlite(database_.get(), SQLITE_BUSY);
+  }
 
   // A file that has been deleted or replaced stays readable through its old connections.
   void begin(Access) override {
@@ -176,11 +180,11 @@ class SqliteConnection final : public Connection {
 
   std::unique_ptr<Rows> stream(const std::string& query, std::span<const Cell> parameters) override {
     if (!parameters.empty()) return ask(query, parameters);
-    return untilUsed<Rows>(std::make_unique<RowsAhead>(*this, start(query)));
+    return std::make_unique<RowsAhead>(*this, start(query));
   }
   std::unique_ptr<Rows> streamDistinct(const std::string& query, const std::string& all) override {
     if (!plans_.of(query).seeksRepeatedRows()) return nullptr;
-    return untilUsed<Rows>(std::make_unique<RowsAhead>(*this, std::make_unique<DistinctRows>(start(all))));
+    return std::make_unique<RowsAhead>(*this, std::make_unique<DistinctRows>(start(all)));
   }
   std::unique_ptr<Rows> streamSorted(const SortedQuery& query) override {
     if (!file_) return nullptr;
@@ -219,7 +223,9 @@ class SqliteConnection final : public Connection {
   }
   std::unique_ptr<PreparedStatement> prepare(const std::string& query) override {
     takeLock();
-    return untilUsed<PreparedStatement>(std::make_unique<SqliteStatement>(database_.get(), query));
+    auto statement = std::make_unique<SqliteStatement>(database_.get(), query);
+    if (unused_) return std::make_unique<UntilUsed>(*this, std::move(statement));
+    return statement;
   }
 
   bool hasSchemas() const override { return false; }
@@ -338,27 +344,21 @@ class SqliteConnection final : public Connection {
     if (unused_ && stateOfUnusedFile(path_) != unused_) checkSqlite(database_.get(), SQLITE_BUSY);
   }
   // What was read while somebody wrote may be wrong. The end tells it.
-  template <class Kind>
-  std::unique_ptr<Kind> untilUsed(std::unique_ptr<Kind> rows) const {
-    struct UnusedRows final : Kind {
-      UnusedRows(const SqliteConnection& owner, std::unique_ptr<Kind> rows)
-          : owner(owner), rows(std::move(rows)) {}
-      void run(std::span<const Cell> parameters) {
-        owner.refuseIfUsed();  // A look-up may have left rows.
-        if constexpr (std::is_same_v<Kind, PreparedStatement>) rows->run(parameters);
-      }
-      const Cell* next() override {
-        const Cell* const row = rows->next();
-        if (!row) owner.refuseIfUsed();
-        return row;
-      }
-      bool isThereWithin(std::chrono::milliseconds time) override { return rows->isThereWithin(time); }
-      void workElsewhere() override { rows->workElsewhere(); }
-      const SqliteConnection& owner;
-      const std::unique_ptr<Kind> rows;
-    };
-    return unused_ ? std::make_unique<UnusedRows>(*this, std::move(rows)) : std::move(rows);
-  }
+  struct UntilUsed final : PreparedStatement {
+    UntilUsed(const SqliteConnection& owner, std::unique_ptr<PreparedStatement> rows)
+        : owner(owner), rows(std::move(rows)) {}
+    void run(std::span<const Cell> parameters) override {
+      owner.refuseIfUsed();  // A look-up may have left rows.
+      rows->run(parameters);
+    }
+    const Cell* next() override {
+      const Cell* const row = rows->next();
+      if (!row) owner.refuseIfUsed();
+      return row;
+    }
+    const SqliteConnection& owner;
+    const std::unique_ptr<PreparedStatement> rows;
+  };
 
   void forgetCatalog() {
     catalog_.clear();
@@ -373,6 +373,7 @@ class SqliteConnection final : public Connection {
     if (hasLock_) return;
     readSchema();
     hasLock_ = true;
+    locked_ = stateOf(path_);
     if (file_ && use_.sharesLocks && !unused_)
       sharedLock_.emplace(threadId_, *file_, lender_ ? lender_ : database_);
     if (schemaProbe_->wasPreparedAgain()) forgetCatalog();
@@ -474,6 +475,12 @@ class SqliteConnection final : public Connection {
     return *keepsWritersOut_;
   }
 
+  // The lock keeps writers out, but not who copies another file over this one. In WAL mode a writer may also
+  // have changed it.
+  bool isCopiedOver() const {
+    return hasLock_ && file_ && stateOf(path_) != locked_ && fileAt(path_) == file_;
+  }
+
   // Each read of a subreport asks, so it looks at the file only once. Where links have led SQLite to the file,
   // it goes by that other path.
   bool hasMoved() const {
@@ -526,6 +533,7 @@ class SqliteConnection final : public Connection {
   uint32_t threadId_ = currentThreadId();  // whose it is
   bool isResting_ = false;
   bool hasLock_ = false;                  // its own, or that of `lender_`
+  std::optional<FileState> locked_;       // the file as it was then
   std::optional<ThreadLock> sharedLock_;  // the same lock, for the other reads of the thread
   std::optional<bool> keepsWritersOut_;   // once that was asked
 

@@ -319,6 +319,26 @@ TEST_CASE("an open session reads a file that was copied over the former, or to w
   CHECK(marks() == TextRows{{"second"}});
 }
 
+TEST_CASE("a read that another file is copied over ends with a failure, not with the rows of both") {
+  for (const int rows : {300, 20'000}) {
+    CAPTURE(rows);
+    const TestFolder folder;
+    const std::string file = folder / "shop.db", next = folder / "next.db";
+    for (const auto& [path, mark] : {std::pair(file, "first"), {next, "second"}})
+      SqliteDatabase(path).execute("CREATE TABLE t(mark text, more text); " + numbers(rows) +
+                                   "INSERT INTO t SELECT '" + mark + "', hex(zeroblob(500)) FROM n");
+    DriverSession session(DriverLogOn{.server = file});
+    const StoredTable table = storedTable(session, "t");
+    DriverRead read(session, {table});
+    for (int i = 0; i < 50; ++i) CHECK((*read.next())[0] == "first");
+    std::filesystem::copy_file(next, file, std::filesystem::copy_options::overwrite_existing);
+    read.rest();
+    CHECK(read.result);
+    const TextRows later = DriverRead(session, {table}).rest();
+    CHECK(std::ranges::count(later, "second", [](const TextRow& row) { return row[0]; }) == rows);
+  }
+}
+
 TEST_CASE("a file that was written since the last read, and is locked now, is not taken for a lost server") {
   // SQLite counts how long it has slept, and need not sleep for that.
   struct SleeplessSqlite {
