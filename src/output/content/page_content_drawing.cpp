@@ -122,11 +122,11 @@ class PagePainter {
                                 TA_BASELINE,
                                 &clip,
                                 object.rotation ? &rotation : nullptr});
-        // A wide blank carries the font's lines from one spaced letter to the next.
+        // A wide blank carries the font's lines from one spaced letter to the next, but not over a tab.
         const PageFont& look = page_.fonts[text.font];
         const PageText* next = &text == &line.texts.back() ? nullptr : &text + 1;
         if ((!look.underline && !look.strikeout) || !next || !text.cellWidth || !next->cellWidth ||
-            next->font != text.font)
+            next->font != text.font || next->tabs != text.tabs)
           continue;
         const int32_t bridge = placeOnPage(int64_t(next->x) - text.x);
         context_.PlacedTextOut({{text.x, line.baseline},

@@ -607,20 +607,24 @@ TEST_CASE("The line below spaced letters has no gaps in viewers either") {
   PageContent content;
   must(readPage(streamOf(*book.page(1), vrAllowComplexFieldFormatting), content));
 
-  const Bitmap sheet = [&] {
+  const auto longestLine = [&] {
     const auto picture = std::make_shared<Bitmap>(400, 100);  // 96 dots an inch
     CDC dc = CDC::onBitmap(picture);
     dc.FillSolidRect({0, 0, 400, 100}, rgb(255, 255, 255));
     drawPage(content, dc);
-    return *picture;
-  }();
-  int longest = 0;
-  for (int y = 0; y < sheet.height(); ++y)
-    for (int x = 0, run = 0; x < sheet.width(); ++x) {
-      run = sheet.row(y)[x] == 0xFFFFFFFF ? 0 : run + 1;
-      longest = std::max(longest, run);
-    }
-  CHECK(longest >= 4 * 240 / 15);  // from the first letter to the last
+    int longest = 0;
+    for (int y = 0; y < picture->height(); ++y)
+      for (int x = 0, run = 0; x < picture->width(); ++x) {
+        run = picture->row(y)[x] == 0xFFFFFFFF ? 0 : run + 1;
+        longest = std::max(longest, run);
+      }
+    return longest;
+  };
+  CHECK(longestLine() >= 4 * 240 / 15);  // from the first letter to the last
+  for (PageSection& section : content.sections)
+    for (PageObject& object : section.objects)
+      if (!object.lines.empty()) object.lines[0].texts.back().tabs = 1;
+  CHECK(longestLine() < 4 * 240 / 15);
 }
 
 TEST_CASE("A page carries those pixels of a scanned picture that it shows") {
