@@ -125,7 +125,7 @@ class DictFieldManager final : public DictFieldManagerBase {
   // before the failure stays.
 
   // With the catalog's `saveUsedOnly`, formulas whose flag word is 0 and tables without a marked field are
-  // left out.
+  // left out. A query with the user's own SQL keeps all its tables.
   ErrorCode SaveFormulasAndSources(QMTLVFile&) const;
   // Ends before the first record that begins neither a formula nor a table.
   ErrorCode LoadFormulasAndSources(QMTLVFile&);

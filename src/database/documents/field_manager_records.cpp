@@ -47,9 +47,13 @@ ErrorCode DictFieldManager::SaveFormulasAndSources(QMTLVFile& file) const {
                             field->GetHelpText()};
     if (auto e = transferFormula({file, RecordRun::Write}, stored)) return e;
   }
+  // The user's own SQL runs where the query's first table lies, whether or not a column comes from that.
+  DictDocument* document = GetOwner().GetCatalog().GetDocument();
+  const DictQueryDocument* query = document ? document->AsQuery() : nullptr;
+  const bool allTables = !usedOnly || (query && !query->GetSQLText().empty());
   for (size_t i = 0; i < sources().GetCount(); ++i) {
     DBTableSource& table = sources().GetAt(i);
-    if (usedOnly && !table.AnyFieldMarked()) continue;
+    if (!allTables && !table.AnyFieldMarked()) continue;
     if (auto e = table.WriteRecords(file)) return e;
   }
   return 0;

@@ -517,6 +517,26 @@ TEST_CASE("Nobody need log on for a query file that keeps its rows") {
   CHECK(pagesOf(documentOf(report.get())) == "12.75");
 }
 
+TEST_CASE("A report over a query file with the user's own SQL prints without that file") {
+  const SampleDatabase shop(BackEnd::Sqlite, kShop);
+  QueryMaker query;
+  query.addTable("orders", sqliteLogOn(shop.server()));
+  query.sqlText = "SELECT sum(amount) AS total FROM orders";  // No column of the table is shown.
+  query.write();
+  const client::Application application = client::Application::create();
+  {
+    const client::Report report = application.NewReport();
+    report.Database().Tables().Add(query.path);
+    report.Sections()["D"].AddFieldObject("{Query.total}", 0, 0);
+    report.Save(query.folder / "total.rpt");
+  }
+  for (const bool isThere : {true, false}) {
+    CAPTURE(isThere);
+    if (!isThere) removeFile(query.path);
+    CHECK(pagesOf(documentOf(application.OpenReport(query.folder / "total.rpt").get())) == "112.95");
+  }
+}
+
 TEST_CASE("A report over a query file that a program has led back is verified as before") {
   const SampleDatabase here(BackEnd::Sqlite, kShop), there(BackEnd::Sqlite, kShop);
   QueryMaker query, moved;
