@@ -227,6 +227,28 @@ TEST_CASE("An empty value keeps its column in a text with tabs below a subreport
   }
 }
 
+TEST_CASE("An empty value keeps its column in a text with tabs where its section goes on at the next page") {
+  const SampleDatabase database(
+      BackEnd::Sqlite,
+      "CREATE TABLE t(note TEXT, a INT, b INT, c INT);"
+      "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 300)"
+      "INSERT INTO t SELECT 'a' || replace(hex(zeroblob(i * 37 % 60)), '00', ' word'), 1, NULL, 3 FROM n");
+  const client::Report report = newReportOver(database, "t");
+  const client::Section details = report.Sections()["D"];
+  details.setKeepTogether(false);
+  const client::FieldObject note = details.AddFieldObject("{t.note}", 0, 0);
+  note.setWidth(3000);
+  note.setHeight(240);
+  note.setCanGrow(true);
+  for (int32_t left = 0; const char* column : {"{t.a}", "{t.b}", "{t.c}"}) {
+    const client::FieldObject field = details.AddFieldObject(column, left, 240);
+    field.setWidth(690);
+    field.setDecimalPlaces(0);
+    left += 700;
+  }
+  CHECK(countOf(LibraryExport("k7mtext").run(documentOf(report.get()), 1), "\n1\t\t3\n") == 300);
+}
+
 TEST_CASE("The cells of a cross-tab stand below their headings in a text with tabs") {
   const SampleDatabase database(
       BackEnd::Sqlite,
