@@ -441,11 +441,23 @@ class SqliteConnection final : public Connection {
       } catch (const Failure&) {
         // A journal that its writer removes just now looks like one that a crash has left.
         const bool findsJournal = sqlite3_extended_errcode(database_.get()) == SQLITE_READONLY_ROLLBACK;
-        if (!findsJournal || looks == kMostLooksAtJournal) throw;
+        if (!findsJournal || looks > kMostLooksAtJournal) throw;
+        if (looks == kMostLooksAtJournal) undoCrashedWrite();
       }
     }
     schemaProbe_->reset();
     if (isFirst) execute(use_.resources);  // These pragmas need the schema, which has just been read.
+  }
+
+  // What a program had half written when it crashed, SQLite takes back for the next connection that may
+  // write.
+  void undoCrashedWrite() const {
+    sqlite3* writer = nullptr;
+    if (sqlite3_open_v2(path_.c_str(), &writer, SQLITE_OPEN_READWRITE, nullptr) == SQLITE_OK) {
+      sqlite3_busy_timeout(writer, use_.millisecondsToWaitForWriter);
+      sqlite3_exec(writer, kSchemaProbe, nullptr, nullptr, nullptr);
+    }
+    sqlite3_close(writer);
   }
 
   CatalogRows catalogRows(const std::string& query, size_t columns,

@@ -389,6 +389,18 @@ TEST_CASE("a read begins also while a writer removes his journal") {
   files->xAccess = access;
 }
 
+TEST_CASE("a file that a program had half written when it crashed is read as it was before") {
+  const TestFolder folder;
+  const std::string file = folder / "shop.db", crashed = folder / "crashed.db";
+  SqliteDatabase writer(file);
+  writer.execute("CREATE TABLE t(i int); " + numbers(5'000) + "INSERT INTO t SELECT 1 FROM n");
+  writer.execute("PRAGMA cache_size = 2; BEGIN; UPDATE t SET i = 2");
+  for (const char* part : {"", "-journal"}) std::filesystem::copy_file(file + part, crashed + part);
+  DriverSession session(DriverLogOn{.server = crashed});
+  const TextRows rows = DriverRead(session, {storedTable(session, "t")}).rest();
+  CHECK(rows == TextRows(5'000, {"1"}));
+}
+
 TEST_CASE("a transaction that ends beside another one neither keeps a writer out nor waits for him") {
   const SampleDatabase database(BackEnd::Sqlite, "CREATE TABLE t(i int)");
   SqliteDatabase writer(database.server());
