@@ -1,6 +1,8 @@
 #include "support/hosted_report.h"
 
+#include "output/print/print_export_job.h"
 #include "report/document/report_document.h"
+#include "support/read_report.h"
 #include "support/test_report.h"
 
 namespace vr {
@@ -11,10 +13,14 @@ RDReportDocument& documentOf(IUnknown* report) {
 }
 
 std::string pagesOf(RDReportDocument& report) {
-  Ref<DSReportParameters> parameters;
-  must(DSReportParameters::Create(report, parameters, false));
-  report.AddParameterSet(*parameters);
-  return PageWords().ofReport(report);
+  PrintExportJob* job = nullptr;
+  must(report.GetPrintExportJob(job));
+  DSReportParameters* parameters = nullptr;
+  must(job->GetReportParameters(parameters, /*prompt=*/false));
+  DataSourceUse source;
+  must(prepareSource(report, source, parameters->Find(report)));
+  must(source->ReadAllRecords(nullptr));
+  return PageWords().ofSource(*source);
 }
 
 }  // namespace vr

@@ -9,7 +9,7 @@ namespace vr {
 // The document behind any interface of a report.
 RDReportDocument& documentOf(IUnknown* report);
 
-// The words on its pages, with the data that it was saved with.
+// The words on its pages, with the data that it was saved with, and the values that its parameters have now.
 std::string pagesOf(RDReportDocument&);
 
 class HostedReport {

@@ -5,10 +5,12 @@
 
 namespace vr {
 
-ErrorCode prepareSource(RDReportDocument& document, DataSourceUse& use) {
+ErrorCode prepareSource(RDReportDocument& document, DataSourceUse& use,
+                        const DSDataSourceParameters* parameters) {
   DSDataSourceManager& manager = *document.GetDataSourceManager();
   DSDataSourceBase* source = nullptr;
-  if (auto e = manager.GetDataSource(DSDataSourceParameters(&document), source)) return e;
+  if (auto e = manager.GetDataSource(parameters ? *parameters : DSDataSourceParameters(&document), source))
+    return e;
   use.Set(source);
   const ErrorCode failure = manager.PrepareDataSources(source, {});
   use.Set(source);

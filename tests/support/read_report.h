@@ -10,7 +10,8 @@
 namespace vr {
 
 // Finds or makes the data source, and brings it up to date with the report. Its last use ends it.
-ErrorCode prepareSource(RDReportDocument&, DataSourceUse&);
+// Without parameters, they have their default values.
+ErrorCode prepareSource(RDReportDocument&, DataSourceUse&, const DSDataSourceParameters* = nullptr);
 // Then reads all that is missing.
 ErrorCode readReport(RDReportDocument&, DataSourceUse&, DSReadProgressListener* = nullptr);
 

@@ -579,6 +579,8 @@ TEST_CASE("A report that a program leads to another query file asks for what tha
     REQUIRE(asked.Count() == 1);
     CHECK(asked[1].ParameterFieldName() == parameter);
     CHECK(pagesOf(documentOf(report.get())) == (byBuyer ? "0.25" : "12.75"));
+    asked[1].SetCurrentValue(byBuyer ? "2" : "11");
+    CHECK(pagesOf(documentOf(report.get())) == (byBuyer ? "12.75 99.95" : "0.25"));
   }
 }
 
