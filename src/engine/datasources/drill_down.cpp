@@ -203,8 +203,8 @@ ErrorCode DSDrillDownDataSource::transferState(FieldSink sink) {
 ErrorCode DSDrillDownDataSource::SaveTSLV(QMTSLVStream& stream) {
   if (auto e = SaveKind(stream)) return e;
   if (auto e = transferState(FieldSink(stream, true))) return e;
-  if (auto e = GetParameters().SaveTSLV(stream)) return e;
-  if (auto e = GetEffectiveSource()->GetParameters().SaveTSLV(stream)) return e;
+  if (auto e = GetParametersToStore().SaveTSLV(stream)) return e;
+  if (auto e = GetEffectiveSource()->GetParametersToStore().SaveTSLV(stream)) return e;
   return writeMark(stream, kStateEnd);
 }
 

@@ -239,12 +239,9 @@ ErrorCode DSDataSource::SaveTSLV(QMTSLVStream& stream) {
 
   if (auto e = SaveKind(stream)) return e;
   if (auto e = transferState(FieldSink(stream, true), stored)) return e;
-  const bool isWhole = savesRecords && !GetDepth() && !IsDrillDownSource();
-  if (auto e = isWhole ? GetParameters().WithOtherDatabaseValues().SaveTSLV(stream)
-                       : GetParameters().SaveTSLV(stream))
-    return e;
+  if (auto e = GetParametersToStore().SaveTSLV(stream)) return e;
   if (auto e = savesRecords      ? saved_->SaveTSLV(stream)
-               : sharesRecords() ? GetAttachedSource()->GetParameters().SaveTSLV(stream)
+               : sharesRecords() ? GetAttachedSource()->GetParametersToStore().SaveTSLV(stream)
                                  : ErrorCode())
     return e;
   if (auto e = stored.hasVariables ? finalVariables_->SaveTSLV(stream) : ErrorCode()) return e;

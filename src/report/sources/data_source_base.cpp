@@ -72,6 +72,12 @@ void DSDataSourceBase::SetParameters(const DSDataSourceParameters& parameters) {
   parameters_ = std::move(own);
 }
 
+DSDataSourceParameters DSDataSourceBase::GetParametersToStore() const {
+  const DSDataSourceBase* whole = this;
+  while (const DSDataSourceBase* above = whole->attached_ ? whole->attached_ : whole->parent_) whole = above;
+  return whole->HasSavedData() ? parameters_->WithDatabaseValuesOf(*whole->parameters_) : *parameters_;
+}
+
 uint16_t DSDataSourceBase::GetBaseLevel() const {
   if (GetDepth()) return GetDepth();
   return IsDrillDownSource() ? parameters_->GetDrillDownParameters()->groupLevel : 0;

@@ -68,6 +68,9 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   void SetAnalysis(DSDataSourceAnalysis* analysis) { analysis_ = Ref<DSDataSourceAnalysis>(analysis); }
   DSDataSourceParameters& GetParameters() const { return *parameters_; }
   void SetParameters(const DSDataSourceParameters&);
+  // A file has one database value for each parameter that nobody was asked for. If the run had another one,
+  // it counts as given there, for all data sources of that run: they find each other by their parameters.
+  DSDataSourceParameters GetParametersToStore() const;
   bool HasAlerts() const { return parameters_->HasAlerts(); }
   bool IsDrillDownSource() const { return parameters_->GetDrillDownParameters() != nullptr; }
   // Despite its name: whether it is a drill-down that shows records of its own.

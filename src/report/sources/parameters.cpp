@@ -120,15 +120,16 @@ ErrorCode DSDataSourceParameters::ReturnDatabaseValues() const {
   return 0;
 }
 
-DSDataSourceParameters DSDataSourceParameters::WithOtherDatabaseValues() const {
+DSDataSourceParameters DSDataSourceParameters::WithDatabaseValuesOf(
+    const DSDataSourceParameters& records) const {
   DSDataSourceParameters result(*this);
-  for (auto& kept : databaseValues_) {
+  for (auto& kept : records.databaseValues_) {
     RDPromptingVarFieldDefinition* field = kept->GetField();
     DSPromptingVarValue* value = field ? result.FindPromptingValue(field->GetSequenceNumber()) : nullptr;
     if (!value || value->IsGiven() || !kept->IsGiven()) continue;
-    DSPromptingVarValue inFile(field);
-    inFile.TakeDatabaseValues();
-    if (!inFile.IsSameValues(*kept)) value->CopyFrom(*kept);
+    DSPromptingVarValue now(field);
+    now.TakeDatabaseValues();
+    if (!now.IsSameValues(*kept)) value->CopyFrom(*kept);
   }
   return result;
 }

@@ -109,9 +109,9 @@ class DSDataSourceParameters : public QMAssociationItem {
   // when the database gets another value for a further run.
   void KeepDatabaseValues();               // those that the database has now
   ErrorCode ReturnDatabaseValues() const;  // gives the kept ones back to it
-  // For a file, which has one value for each parameter that nobody was asked for. Records with another one
-  // have it as if it had been given.
-  DSDataSourceParameters WithOtherDatabaseValues() const;
+  // Where nobody was asked, and the database has another value by now, it has that of `records` as a given
+  // one.
+  DSDataSourceParameters WithDatabaseValuesOf(const DSDataSourceParameters& records) const;
   // The kept one, or what the database has.
   const DSPromptingVarValue& GetDatabaseValue(RDPromptingVarFieldDefinition&) const;
   void TakeDatabaseValuesOf(DSDataSourceParameters& former);

@@ -6,6 +6,7 @@
 #include "client/Report.h"
 #include "client/Section.h"
 #include "client/Sections.h"
+#include "client/viewer/page_source.h"
 #include "client_shop.h"
 #include "dialogs/parameters.h"
 #include "framework/objects/automation_error.h"
@@ -168,6 +169,8 @@ TEST_CASE("Records that a procedure has given for different own values each keep
   report.setEnableParameterPrompting(false);
   addWithValues(ClientTables(documentOf(report.get())), server, "above", {{"lowest", 0}, {"buyer", 2}});
   report.Sections()["D"].AddFieldObject("{above.id}", 0, 0);
+  report.AddGroup(0, report.Database().Tables()[1].Fields().GetItemByName("customer"), vrGCAnyValue,
+                  vrAscendingOrder);
   report.ParameterFields().Add("Other", vrNumberField);
   report.setRecordSelectionFormula("{above.id} <> {?Other}");
   report.DiscardSavedData();
@@ -181,6 +184,10 @@ TEST_CASE("Records that a procedure has given for different own values each keep
   report.ParameterFields().GetItemByName("buyer").ClearCurrentValueAndRange();
   give("Other", 2);
   report.ReadRecords();
+  {
+    client::PageSource viewer(report.get());
+    viewer.GetPage(client::ViewOf(viewer.GetGroupTree({}).groups[0]).name, 1);  // also goes into the file
+  }
   give("Other", 1);
   reopen("both.rpt");
   server.execute("DROP FUNCTION above(numeric, integer)");
