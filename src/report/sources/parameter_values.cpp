@@ -21,13 +21,21 @@ static const DSPromptingVarValue* valueInRun(const DSDataSourceParameters& param
   return &ofRecords.GetDatabaseValue(*held->GetField());
 }
 
+// The view of a group within a group shows the records of the whole report.
+static const DSDataSourceBase& sourceOfRecords(const DSDataSourceBase& shown) {
+  const DSDataSourceBase* source = &shown;
+  while (source->GetAttachedSource()) source = source->GetAttachedSource();
+  return *source;
+}
+
 ErrorCode DSDataSourceBase::GetParameterValues(RDFieldDefinition& field,
                                                std::vector<Ref<DSDataValue>>& values,
                                                std::vector<uint8_t>& rangeFlags) {
   values.clear();
   rangeFlags.clear();
   const auto& parameter = static_cast<const RDPromptingVarFieldDefinition&>(field);
-  const DSPromptingVarValue* held = valueInRun(*parameters_, parameter, *GetEffectiveSource()->parameters_);
+  const DSPromptingVarValue* held =
+      valueInRun(*parameters_, parameter, sourceOfRecords(*this).GetParameters());
   if (!held) return 0;
   const auto add = [&](const void* bytes) {
     values.push_back(makeRef<DSCachedDataValue>(&field, bytes));

@@ -10,6 +10,7 @@
 #include "client_shop.h"
 #include "dialogs/parameters.h"
 #include "framework/objects/automation_error.h"
+#include "output/print/viewed.h"
 #include "platform/window/application.h"
 #include "platform/window/script.h"
 #include "report/sources/data_source_manager.h"
@@ -117,6 +118,10 @@ TEST_CASE("Records that a procedure has given for its own value stay with that a
     const client::Report client = handleOf<client::Report>(report.document());
     client.setEnableParameterPrompting(false);
     client.Sections()["D"].AddFieldObject("{above.id}", 0, 0);
+    client.Sections()["D"].AddFieldObject("{?buyer}", 3000, 0);
+    for (const int16_t level : {0, 1})
+      client.AddGroup(level, client.Database().Tables()[1].Fields()[level ? 1 : 2], vrGCAnyValue,
+                      vrAscendingOrder);
     client.DiscardSavedData();
     shop.rows({"above.id", "?buyer"});
     must(report.document().SaveToFile(folder / "orders.rpt", true, FileFormat::Current));
@@ -140,6 +145,8 @@ TEST_CASE("Records that a procedure has given for its own value stay with that a
     CHECK((failureOf([&] { opened.ReadRecords(); }) == "") == canLogOn);
     buyer.ClearCurrentValueAndRange();
     CHECK(shown(opened) == records);
+    // A viewer opens a group within a group.
+    CHECK(wordsOn(client::PageSource(opened.get()).GetPage({"0-0"}, 1).sections) == "10 2");
     if (canLogOn) return;
     opened.Save(folder / "again.rpt");
     CHECK(shown(application.OpenReport(folder / "again.rpt")) == records);
