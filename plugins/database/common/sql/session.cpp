@@ -84,14 +84,14 @@ void Session::end(std::unique_ptr<Connection> connection) {
     const std::lock_guard lock(mutex_);
     const bool beganFirst = inUse_.front() == connection.get();
     std::erase(inUse_, connection.get());
-    if (beganFirst) {
-      ending.swap(resting_);
-    } else if (connection->rest()) {
+    if (!beganFirst && connection->rest()) {
       resting_.push_back(std::move(connection));
       return;
     }
+    if (beganFirst) ending.swap(resting_);
   }
-  ending.push_back(std::move(connection));
+  // The last is taken first. Those that have rested know the pages and statements of the reads to come.
+  ending.insert(ending.begin(), std::move(connection));
   for (auto& one : ending)
     if (one->end()) keep(std::move(one));
 }

@@ -287,6 +287,21 @@ TEST_CASE("a short read beside a long one finds the file that has taken the plac
   CHECK(read.rest().size() == 29'999);
 }
 
+TEST_CASE("short reads go on with their connection after the long one beside them, as it knows their pages") {
+  const SampleDatabase database(BackEnd::Sqlite, "CREATE TABLE t(i int); INSERT INTO t VALUES (1)");
+  const auto session = std::make_shared<Session>(resolveDataSource({.server = database.server()}));
+  const auto read = [](const Transaction& transaction) {
+    CHECK(transaction->stream("SELECT i FROM t")->next());
+    return &*transaction;
+  };
+  std::optional<Transaction> beside(session);
+  const Connection* const ofLongRead = read(*beside);
+  const Connection* const ofShortReads = read(Transaction(session));
+  CHECK(ofShortReads != ofLongRead);
+  beside.reset();
+  CHECK(read(Transaction(session)) == ofShortReads);
+}
+
 // SQLite knows by numbers in its first page whether a file was written, and all files of one script have the
 // same ones. Their tables begin at other pages, though.
 TEST_CASE("an open session reads a file that was copied over the former, or to which a link leads now") {
