@@ -22,15 +22,10 @@ const DSGroupSubtotaller* groupWithin(const DSSubtotaller& subtotal, uint32_t so
 // ---- Any totaller
 
 DSTotallerBase::DSTotallerBase(DSTotallerInfo& info, DSDataSourceBase& source, ErrorCode notFound)
-    : info_(&info), source_(source), notFound_(notFound) {}
+    : info_(&info), source_(source), notFound_(notFound), lastKeys_(info.GetGroupCount()) {}
 
 DSTotallerBase::~DSTotallerBase() {
   SetListener(nullptr);
-}
-
-ErrorCode DSTotallerBase::Init() {
-  buffer_ = makeRef<DSRecordStore>(&source_);
-  return 0;
 }
 
 void DSTotallerBase::SetListener(DSReadProgressListener* listener) {
@@ -45,6 +40,7 @@ bool DSTotallerBase::IsCancelled() const {
 }
 
 ErrorCode DSTotallerBase::ReadRecord(uint32_t readingPosition, DSRecordStore*& buffer) {
+  if (!buffer_) buffer_ = makeRef<DSRecordStore>(&source_);
   buffer = buffer_.get();
   buffer->Reset();
   buffer->storedPosition = readingPosition;
@@ -53,8 +49,7 @@ ErrorCode DSTotallerBase::ReadRecord(uint32_t readingPosition, DSRecordStore*& b
 
 ErrorCode DSTotallerBase::ReadGroupKey(uint16_t level, const GroupKeyFields& fields, uint32_t readingPosition,
                                        std::shared_ptr<const OwnedGroupKey>& key) {
-  LastKey notKept;  // There may be more levels than paths reach.
-  LastKey& last = level < lastKeys_.size() ? lastKeys_[level] : notKept;
+  LastKey& last = lastKeys_[level - 1u];
   const uint32_t recordCount = GetRecordCount();
   if (!last.key || last.position != readingPosition || last.recordCount != recordCount) {
     DSRecordStore* record;
@@ -69,8 +64,8 @@ ErrorCode DSTotallerBase::ReadGroupKey(uint16_t level, const GroupKeyFields& fie
 
 void DSTotallerBase::ClearRecordBuffer() {
   othersMarks_.reset();
-  lastKeys_ = {};
-  if (buffer_) buffer_ = makeRef<DSRecordStore>(&source_);
+  std::ranges::fill(lastKeys_, LastKey());
+  buffer_ = nullptr;
 }
 
 ErrorCode DSTotallerBase::GetPathSummaries(const GroupPath& path, SuppliedTotals& totals) {
@@ -239,7 +234,6 @@ DSTotaller::DSTotaller(DSTotallerInfo& info, DSDataSourceBase& source, SuppliedT
 DSTotaller::~DSTotaller() = default;
 
 ErrorCode DSTotaller::Init() {
-  if (auto e = DSTotallerBase::Init()) return e;
   const ErrorCode failure = guarded([&] {
     levels_.clear();
     for (uint16_t level = 0; level <= GetInfo().GetGroupCount(); ++level) planLevel(level);

@@ -50,7 +50,7 @@ class DSTotallerBase : public QMObject {
   virtual bool IsPlainTotaller() const { return true; }
 
   // ---- The first pass
-  virtual ErrorCode Init();
+  virtual ErrorCode Init() = 0;
   // For levels in original order, writes the numbers of its groups into the record.
   virtual ErrorCode AddRecord(DSRecordStore&) = 0;
   virtual ErrorCode FinishTotals(DSReadProgressListener* = nullptr) = 0;
@@ -117,9 +117,9 @@ class DSTotallerBase : public QMObject {
   const Ref<DSTotallerInfo> info_;
   DSDataSourceBase& source_;
   const ErrorCode notFound_;
-  Ref<DSRecordStore> buffer_;
-  // By level. Each page asks for the names of its groups, whose first records may lie far from its own.
-  std::array<LastKey, GroupPath::kMostLevels + 1> lastKeys_;
+  Ref<DSRecordStore> buffer_;  // none until a record is read
+  // Of each level of groups. Each page asks for their names, and their first records may lie far from its own.
+  std::vector<LastKey> lastKeys_;
   DSReadProgressListener* listener_ = nullptr;
   std::optional<std::vector<OthersMark>> othersMarks_;  // none until they are needed
 };

@@ -42,12 +42,10 @@ DSSpilledTotaller::DSSpilledTotaller(DSTotallerInfo& info, DSDataSourceBase& sou
 DSSpilledTotaller::~DSSpilledTotaller() = default;
 
 ErrorCode DSSpilledTotaller::Init() {
-  if (auto e = DSTotallerBase::Init()) return e;
   return guarded([&]() -> ErrorCode {
     levels_.clear();
     for (uint16_t level = 0; level <= GetInfo().GetGroupCount(); ++level)
       levels_.push_back(std::make_unique<SpilledLevel>(*this, GetInfo().GetSubtotalInfo(level), file_));
-    grids_ = std::make_unique<CrossTabGridStore>(GetInfo(), file_);
     return partner_ ? partner_->Init() : ErrorCode();
   });
 }
@@ -60,12 +58,17 @@ StoredLevels DSSpilledTotaller::storedLevels() const {
 
 void DSSpilledTotaller::trim() {
   for (const auto& level : levels_) level->Trim();
-  grids_->Trim();
+  if (grids_) grids_->Trim();
 }
 
 void DSSpilledTotaller::Flush() {
   for (const auto& level : levels_) level->FreeBuffers();
-  grids_->FreeBuffers();
+  if (grids_) grids_->FreeBuffers();
+}
+
+CrossTabGridStore& DSSpilledTotaller::GetGrids() {
+  if (!grids_) grids_ = std::make_unique<CrossTabGridStore>(GetInfo(), file_);
+  return *grids_;
 }
 
 void DSSpilledTotaller::ClearRecordBuffer() {
@@ -77,8 +80,9 @@ void DSSpilledTotaller::ClearRecordBuffer() {
 // ---- The totals of others
 
 ErrorCode DSSpilledTotaller::AddSubtotal(const DSSubtotalHandle& subtotal) {
-  ErrorCode failure = levels_[subtotal.GetLevel()]->Add(subtotal);
-  if (!failure) failure = grids_->AddGrids(subtotal);
+  SpilledLevel& level = *levels_[subtotal.GetLevel()];
+  ErrorCode failure = level.Add(subtotal);
+  if (!failure && !level.info.GetCrossTabs().empty()) failure = GetGrids().AddGrids(subtotal);
   return withCause(error::storedSubtotalNotAdded, failure);
 }
 
@@ -120,7 +124,7 @@ ErrorCode DSSpilledTotaller::SaveToStream(QMFileBase& file, uint32_t& start, uin
   if (!failure && position > UINT32_MAX) failure = QMSetError(error::notSupported);
   start = uint32_t(position);
   if (!failure) failure = addMissingNames();
-  if (!failure) failure = writeStoredTotals(file, storedLevels(), *grids_, length);
+  if (!failure) failure = writeStoredTotals(file, storedLevels(), GetGrids(), length);
   return failure ? QMSetError(error::totalsNotSaved, QMSetError(error::totalsNotCopiedToStream, failure)) : 0;
 }
 
@@ -138,7 +142,7 @@ ErrorCode DSSpilledTotaller::LoadFromStream(QMFileBase& file, uint32_t start, ui
   const LongOperation operation(*this, listener);
   if (listener) listener->OnLoadTotals();
   const ErrorCode failure = olderFormat ? loadCompressed(file, listener)
-                                        : readStoredTotals(file, start, length, storedLevels(), *grids_);
+                                        : readStoredTotals(file, start, length, storedLevels(), GetGrids());
   if (failure) return QMSetError(error::storedTotalsNotRead, failure);
   for (const auto& level : levels_)
     if (auto e = level->OnLoaded()) return QMSetError(error::storedTotalsNotRead, e);
@@ -156,7 +160,7 @@ ErrorCode DSSpilledTotaller::loadCompressed(QMFileBase& file, DSReadProgressList
     failure = QMCompressedStream(&file, plain, listener).Decompress(nullptr, nullptr, false, 0, UINT32_MAX);
   if (!failure) failure = plain->GetLength(length);
   failure = failure ? QMSetError(error::totalsNotCopiedFromStream, failure)
-                    : readStoredTotals(*plain, 0, uint32_t(length), storedLevels(), *grids_);
+                    : readStoredTotals(*plain, 0, uint32_t(length), storedLevels(), GetGrids());
   files.CloseStream(plain, true);  // and destroy it
   return failure;
 }

@@ -40,7 +40,7 @@ class DSSpilledTotaller : public DSTotallerBase, public Pooled<DSSpilledTotaller
 
   // ---- For its handles
   SpilledLevel& GetLevel(uint16_t level) const { return *levels_[level]; }
-  CrossTabGridStore& GetGrids() const { return *grids_; }
+  CrossTabGridStore& GetGrids();
   SpilledLevel::Siblings GetChildren(uint16_t level, uint32_t index) const;
 
  protected:
@@ -56,7 +56,7 @@ class DSSpilledTotaller : public DSTotallerBase, public Pooled<DSSpilledTotaller
 
   SpillFile file_;
   std::vector<std::unique_ptr<SpilledLevel>> levels_;  // from the report inwards
-  std::unique_ptr<CrossTabGridStore> grids_;           // made with the levels
+  std::unique_ptr<CrossTabGridStore> grids_;           // none until somebody asks for them
   std::unique_ptr<DSTotaller> partner_;                // Collects the records, and has the groups still open.
 };
 
