@@ -8,11 +8,6 @@ namespace {
 
 constexpr uint32_t kIndexBudget = 16384;  // bytes in memory
 
-std::unique_ptr<IndexArray> makeIndex(RecordKindMap& kinds) {
-  return std::make_unique<IndexArray>(RecordKind::Index, SRSavedRecords::kRecordsPerPage, kIndexBudget,
-                                      &kinds);
-}
-
 ErrorCode commit(SavedRecordArray* array) {
   return withCause(error::savedArrayNotCommitted, array ? array->Commit() : ErrorCode());
 }
@@ -54,7 +49,9 @@ std::unique_ptr<SavedRecordArray> SRSavedRecords::makeArray(RecordKind kind, uin
 void SRSavedRecords::buildArrays() {
   writer_.StopWriter();
   records_ = makeArray(RecordKind::Record, shape_.recordLength);
-  index_ = makeIndex(kinds_);
+  index_ = nullptr;
+  if (hasIndex_)
+    index_ = std::make_unique<IndexArray>(RecordKind::Index, kRecordsPerPage, kIndexBudget, &kinds_);
   memos_ = nullptr;
   if (shape_.memoFields)
     memos_ = std::make_unique<MemoValueSet>(shape_.memoFields, RecordKind::MemoEntry, RecordKind::MemoData,
@@ -104,7 +101,7 @@ ErrorCode SRSavedRecords::ResetFormulaRecords(uint16_t formulaLength, uint16_t s
 }
 
 void SRSavedRecords::DropIndex() {
-  index_ = makeIndex(kinds_);
+  index_ = nullptr;
   indexPiece_.release();
   hasIndex_ = false;
 }
@@ -311,6 +308,7 @@ ErrorCode SRSavedRecords::MapRecordNumber(uint32_t number, bool naturalOrder, Pa
 
 ErrorCode SRSavedRecords::ReadIndexEntry(uint32_t position, PageSlot& at) {
   ErrorCode e = Load();
+  if (!e && !index_) e = QMSetError(error::recordIndexOutOfRange);
   if (!e) e = index_->GetRecordByNumber(position, std::as_writable_bytes(std::span(&at, 1)));
   if (!e && at.slot >= GetPageRecordCount(at.page)) e = damagedSavedData();
   return withCause(error::savedDataRecordNotFound, e);
@@ -362,14 +360,14 @@ ErrorCode SRSavedRecords::ReadMemoValues(DSRecordStore& record, uint32_t sequenc
 
 uint64_t SRSavedRecords::GetBytesInMemory() const {
   return (records_ ? records_->GetBytesInMemory() : 0) + (formulas_ ? formulas_->GetBytesInMemory() : 0) +
-         index_->GetBytesInMemory();
+         (index_ ? index_->GetBytesInMemory() : 0);
 }
 
 void SRSavedRecords::ReleaseCaches() {
   for (SavedRecordArray* array : {records_.get(), formulas_.get(), memos_ ? &memos_->GetEntries() : nullptr,
                                   secondMemos_ ? &secondMemos_->GetEntries() : nullptr})
     if (array) array->ReleasePageTable();
-  index_->ReleasePageTable();
+  if (index_) index_->ReleasePageTable();
 }
 
 void SRSavedRecords::ReleaseStores() {
@@ -385,7 +383,7 @@ ErrorCode SRSavedRecords::FlushArrays() {
   // Formula records that are still being evaluated again keep their page open, and are not saved.
   if (auto e = formulas_ && !formulas_->GetCurrentCount() ? formulas_->FlushToStore() : ErrorCode())
     return QMSetError(error::savedFormulasNotWritten, e);
-  if (auto e = index_->FlushToStore()) return QMSetError(error::savedIndexNotWritten, e);
+  if (auto e = index_ ? index_->FlushToStore() : ErrorCode()) return QMSetError(error::savedIndexNotWritten, e);
   if (auto e = memos_ ? memos_->Flush() : ErrorCode()) return QMSetError(error::savedMemosNotWritten, e);
   return withCause(error::savedFormulaMemosNotWritten, secondMemos_ ? secondMemos_->Flush() : ErrorCode());
 }

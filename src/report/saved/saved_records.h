@@ -174,7 +174,7 @@ class SRSavedRecords : public QMObject, public RefCounted, public Pooled<SRSaved
   StoredPiece recordPiece_, memoPiece_, formulaPiece_, indexPiece_;
   RecordKindMap kinds_;
   std::unique_ptr<SavedRecordArray> records_, formulas_;
-  std::unique_ptr<IndexArray> index_;
+  std::unique_ptr<IndexArray> index_;  // that of an old report
   std::unique_ptr<MemoValueSet> memos_, secondMemos_;
   PageWriter writer_;                      // ends before the arrays
   std::shared_ptr<SRSavedRecords*> self_;  // a save that ends later finds it by this

@@ -271,7 +271,7 @@ bool SRSavedRecords::NeedsFormulaRecords() const {
 
 ErrorCode SRSavedRecords::LoadAllPages() {
   if (auto e = Load()) return e;
-  ErrorCode e = index_->LoadAllPages();
+  ErrorCode e = index_ ? index_->LoadAllPages() : ErrorCode();
   if (!e && records_) e = records_->LoadAllPages();
   if (!e && formulas_) e = formulas_->LoadAllPages();
   if (!e && memos_) e = memos_->LoadAllPages();
