@@ -49,6 +49,13 @@ size_t lengthOfTaggedText(std::string_view rest) {
   return close == rest.npos ? rest.size() : close + tag.size();
 }
 
+// Whether a bracket holds values, as in ARRAY[1, 2] and tags[1]. That of a name follows a blank or a sign.
+bool opensValues(std::string_view text, size_t at) {
+  constexpr std::string_view kEndsOfValues = ")]\"[";
+  return text[at] == '[' && at > 0 &&
+         (SQLContinuesName(text[at - 1]) || kEndsOfValues.find(text[at - 1]) != text.npos);
+}
+
 // The role and the length of what begins here.
 std::pair<SQLTextRole, size_t> spanAt(std::string_view text, size_t at) {
   const std::string_view rest = text.substr(at);
@@ -57,7 +64,7 @@ std::pair<SQLTextRole, size_t> spanAt(std::string_view text, size_t at) {
       return {SQLTextRole::Quoted, length};
   const auto* span =
       std::ranges::find_if(kTextSpans, [&](const TextSpan& one) { return rest.starts_with(one.open); });
-  if (span == std::end(kTextSpans)) return {SQLTextRole::Code, 1};
+  if (span == std::end(kTextSpans) || opensValues(text, at)) return {SQLTextRole::Code, 1};
   const size_t close = rest.find(span->close, span->open.size());
   return {span->role, close == rest.npos ? rest.size() : close + span->close.size()};
 }

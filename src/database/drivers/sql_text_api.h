@@ -39,7 +39,7 @@ std::string SQLComposeText(const SQLGeneratedParts&, const SQLUserParts&);
 
 enum class SQLTextRole : uint8_t { Code, Quoted, Comment };
 // The role of each byte. Texts and names in '', E'', $tag$, "", `` or [] are quoted, together with these
-// signs.
+// signs; but not what stands in the brackets of an array.
 std::vector<SQLTextRole> SQLRolesOf(std::string_view text);
 bool SQLContinuesName(char);  // Whether it can stand within a name that is not quoted.
 

@@ -47,10 +47,10 @@ class TablePlaces {
   explicit TablePlaces(Place start) : open_{start} {}
 
   void passSign(char sign) {
-    if (sign == '(') {
+    if (sign == '(' || sign == '[') {
       const bool wanted = std::exchange(open_.back().wantsTable, false);
       open_.push_back({.amongTables = wanted, .wantsTable = wanted});
-    } else if (sign == ')' && open_.size() > 1) {
+    } else if ((sign == ')' || sign == ']') && open_.size() > 1) {
       open_.pop_back();
     } else if (sign == ',') {
       open_.back().wantsTable = open_.back().amongTables;
@@ -77,7 +77,7 @@ class TablePlaces {
     return false;
   }
   bool isAmongTables() const { return open_.back().amongTables; }
-  bool isInBrackets() const { return open_.size() > 1; }
+  size_t depth() const { return open_.size() - 1; }
   std::vector<size_t> subselects() const {
     std::vector<size_t> around;
     for (const Place& place : open_)
@@ -95,9 +95,9 @@ struct NameInText {
   std::string name;
   size_t start, end;
   bool isQuoted;
-  bool isTable;        // as it stands behind FROM
-  bool isAmongTables;  // It may also be an alias there, or belong to a condition.
-  bool isInBrackets;
+  bool isTable;                    // as it stands behind FROM
+  bool isAmongTables;              // It may also be an alias there, or belong to a condition.
+  size_t depth;                    // the brackets around it
   std::vector<size_t> subselects;  // those around it, the innermost last
   char before = 0, after = 0;      // The signs beside it; ' for a text.
   bool isArgument = false;         // as in f(days => 1)
@@ -138,8 +138,8 @@ std::vector<NameInText> namesIn(std::string_view text, TablePlaces::Place start 
     for (size_t i = at + isQuoted; i + isQuoted < end; i += isQuoted && text[i] == text[end - 1] ? 2 : 1)
       name += text[i];
     const bool isTable = places.passName(name, isQuoted);
-    names.push_back({std::move(name), at, end, isQuoted, isTable, places.isAmongTables(),
-                     places.isInBrackets(), places.subselects(), std::exchange(sign, 0)});
+    names.push_back({std::move(name), at, end, isQuoted, isTable, places.isAmongTables(), places.depth(),
+                     places.subselects(), std::exchange(sign, 0)});
   }
   return names;
 }
@@ -200,7 +200,7 @@ std::string withTableRenamed(std::string_view text, std::string_view before, std
       if (alias && alias->isCalled(before)) replace(*alias);
       if (!alias && table.after != '(' && table.isCalled(before))
         replacements[table.end] = {table.end, " " + quoted(now)};
-    } else if (one.isAmongTables && one.before == ')') {
+    } else if (one.isAmongTables && one.before == ')' && !one.isWord("FROM")) {
       const NameInText* alias = aliasAt(names, i);  // of a subselect, which has ended
       if (alias && alias->after != '.' && alias->isCalled(before)) replace(*alias);
     } else if (one.after == '.' && one.before != '.' && one.isCalled(before)) {
@@ -232,17 +232,17 @@ bool mayBeTypeOrUnit(const std::vector<NameInText>& names, size_t at) {
   constexpr std::string_view kWordOperators[] = {"BETWEEN", "ILIKE", "IN", "IS", "LIKE", "NOT"};
   const NameInText& one = names[at];
   if (!isOneOf(one, kTypesAndUnits)) return false;
-  if (one.after) return one.isInBrackets && kOperators.find(one.after) == std::string_view::npos;
-  if (at + 1 == names.size()) return one.isInBrackets;
+  if (one.after) return one.depth && kOperators.find(one.after) == std::string_view::npos;
+  if (at + 1 == names.size()) return one.depth;
   const NameInText& next = names[at + 1];  // as in TIMESTAMP WITH TIME ZONE '2024-01-01 12:00+01'
-  return one.isInBrackets ? !isOneOf(next, kWordOperators) : next.isWord("WITH") || next.isWord("WITHOUT");
+  return one.depth ? !isOneOf(next, kWordOperators) : next.isWord("WITH") || next.isWord("WITHOUT");
 }
 
 bool standsAsValue(const std::vector<NameInText>& names, size_t at) {
   constexpr std::string_view kWordsBeforeValues[] = {"AND",  "OR",       "NOT",     "CASE", "WHEN",
                                                      "THEN", "ELSE",     "BETWEEN", "LIKE", "ILIKE",
                                                      "FROM", "DISTINCT", "BY"};
-  constexpr std::string_view kSignsBeforeValues = "(,=<>+-*/%|&^~";
+  constexpr std::string_view kSignsBeforeValues = "([,=<>+-*/%|&^~";
   if (names[at].before) return kSignsBeforeValues.find(names[at].before) != std::string_view::npos;
   return at == 0 || isOneOf(names[at - 1], kWordsBeforeValues);
 }
@@ -316,12 +316,12 @@ struct TableOfSubselect {
   size_t subselect;
   const NameInText* called;  // its alias, if it has one
   const NameInText* table;   // null for a function or another subselect
-  size_t from;               // where that word stands
+  size_t from, end;          // where that word stands, and the last name before the next table
 
-  // What stands between FROM and the table, as the query of a subselect, does not see it.
+  // What stands between FROM and the table's end, as the query of a subselect or a function's arguments, does
+  // not see it.
   bool isSeenBy(const NameInText& name) const {
-    return std::ranges::count(name.subselects, subselect) > 0 &&
-           (name.start < from || name.start > called->start);
+    return std::ranges::count(name.subselects, subselect) > 0 && (name.start < from || name.start > end);
   }
 };
 
@@ -336,12 +336,17 @@ std::vector<TableOfSubselect> tablesOfSubselects(const std::vector<NameInText>& 
     if (one.isTable && !one.isWord("VALUES")) {
       while (i + 1 < names.size() && names[i].after == '.' && names[i + 1].before == '.') i++;
       const NameInText& table = names[i];
-      const NameInText* alias = table.after ? nullptr : aliasAt(names, i + 1);
-      tables.push_back(
-          {subselect, alias ? alias : &table, table.after == '(' ? nullptr : &table, from[subselect]});
+      const bool isFunction = table.after == '(';
+      size_t next = i + 1;
+      while (isFunction && next < names.size() && names[next].depth > table.depth) next++;
+      const bool mayHaveAlias = isFunction ? next < names.size() && names[next].before == ')' : !table.after;
+      const NameInText* alias = mayHaveAlias ? aliasAt(names, next) : nullptr;
+      tables.push_back({subselect, alias ? alias : &table, isFunction ? nullptr : &table, from[subselect],
+                        alias ? alias->start : names[next - 1].start});
     } else if (one.isAmongTables && one.before == ')') {
       const NameInText* alias = aliasAt(names, i);
-      if (alias && alias->after != '.') tables.push_back({subselect, alias, nullptr, from[subselect]});
+      if (alias && alias->after != '.' && !std::ranges::count(tables, alias, &TableOfSubselect::called))
+        tables.push_back({subselect, alias, nullptr, from[subselect], alias->start});
     }
   }
   return tables;

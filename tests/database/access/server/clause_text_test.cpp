@@ -33,6 +33,8 @@ TEST_CASE("A keyword counts only outside brackets, quotes and comments") {
       {R"(LIKE'\' WHERE c)", 8},  // This E belongs to a word.
       {"$a$ $$ ( $a$ WHERE c", 13},
       {"f($1,$2) WHERE c", 9},
+      {"[ ( ] WHERE c", 6},
+      {"ARRAY[(a[1])] WHERE c", 14},
       // Beside it no blanks are needed.
       {"f(a)WHERE(c)", 4},
       {"\"a\"where\"c\"", 3},
@@ -49,6 +51,7 @@ TEST_CASE("A table's new name stands wherever the old one stood before a column"
   const std::pair<const char*, const char*> cases[] = {
       {"sales.id + SALES . id", R"("my ""s""".id + "my ""s""" . id)"},
       {R"("sales"."id" || [sales].id)", R"("my ""s"""."id" || "my ""s""".id)"},
+      {"(ARRAY[1, 2])[sales.id]", R"((ARRAY[1, 2])["my ""s""".id])"},
       {"'sales.id' || old_sales.id /* sales.id */", "'sales.id' || old_sales.id /* sales.id */"},
       {"public.sales.id + sales + id.sales", "public.sales.id + sales + id.sales"},
       {"-- all\n sales.id", "-- all\n \"my \"\"s\"\"\".id"},

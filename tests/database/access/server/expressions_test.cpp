@@ -89,6 +89,10 @@ TEST_CASE("An expression joins only the tables of which it takes a column") {
       {"(SELECT max(v) FROM (VALUES (amount), (3)) larger(v))", true, true},
       {"1 # amount", true, true},
       {"@ amount", true, true},
+      {"(ARRAY[7, amount])[1]", true, true},
+      {"(ARRAY[(ARRAY[7, 8])[customers.id], 9])[1]", false, true},
+      {"(SELECT max(day) FROM generate_series(amount, 9) day)", true, true},
+      {"(SELECT sum(amount) FROM generate_series(1, customers.id) amount)", false, true},
   };
   for (const BackEnd backEnd : kBackEnds) {
     const SampleDatabase database(backEnd, kTables);

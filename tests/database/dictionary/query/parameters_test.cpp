@@ -45,6 +45,7 @@ TEST_CASE("A parameter is only a value of the statement that names it") {
       {"n = 'it''s {?Count}'", "n = 'it''s 2.500000'"},
       {"SELECT \"{?Name}\"", nullptr},
       {"SELECT [{?Name}]", nullptr},
+      {"n = ANY (ARRAY[{?Name}])", "n = ANY (ARRAY['x'' or ''1''=''1'])"},
       {"n = E'\\'{?Name}'", nullptr},
       {"n = $a$ ' {?Name}$a$", nullptr},
       {"SELECT \"it's\", {?Name}", "SELECT \"it's\", 'x'' or ''1''=''1'"},
