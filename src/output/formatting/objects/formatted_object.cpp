@@ -55,6 +55,7 @@ Rect PFFormattedObject::GetOuterRect() const {
 }
 
 BorderDrawing PFFormattedObject::openEdges() const {
+  if (!resumed_ && !continued_) return {};
   return {.openTop = resumed_ && IsOpenAtPageBreak(), .openBottom = continued_ && IsOpenAtPageBreak()};
 }
 
