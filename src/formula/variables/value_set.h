@@ -3,6 +3,7 @@
 #pragma once
 #include "formula/variables/user_function_state.h"
 #include "formula/variables/variable.h"
+#include "framework/base/pool.h"
 
 namespace vr {
 
@@ -12,7 +13,7 @@ class FieldSink;
 // while they are printed.
 enum class FLValueSetKind : int32_t { All = 0, Reading = 1, Printing = 2, SharedOnly = 3 };
 
-class FLVariableValueSet : public QMObject, public RefCounted {
+class FLVariableValueSet : public QMObject, public RefCounted, public Pooled<FLVariableValueSet> {
  public:
   explicit FLVariableValueSet(FLFormulaInterface* owner = nullptr, FLValueSetKind = FLValueSetKind::All);
   ~FLVariableValueSet() override;

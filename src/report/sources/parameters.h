@@ -15,6 +15,7 @@
 #include <vector>
 
 #include "framework/base/object.h"
+#include "framework/base/pool.h"
 #include "framework/base/ref.h"
 #include "report/fields/field_reference.h"
 #include "values/record_position.h"
@@ -84,7 +85,7 @@ struct ParameterMerging {
 
 // The parameters of one report or subreport. A drill-down with an empty path is a subreport's share of
 // records.
-class DSDataSourceParameters : public QMAssociationItem {
+class DSDataSourceParameters : public QMAssociationItem, public Pooled<DSDataSourceParameters> {
  public:
   explicit DSDataSourceParameters(RDReportDocument* = nullptr, std::unique_ptr<DSDrillDownParameters> = {});
   DSDataSourceParameters(const DSDataSourceParameters&);

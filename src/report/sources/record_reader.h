@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "formula/variables/value_set.h"
+#include "framework/base/pool.h"
 #include "values/data_value.h"
 #include "values/record_position.h"
 
@@ -43,7 +44,7 @@ struct GroupStart : RefCounted {
 // the group of this level. None: it reads every record.
 using SkipLevel = std::optional<uint16_t>;
 
-class DSRecordReader : public QMObject, public RefCounted {
+class DSRecordReader : public QMObject, public RefCounted, public Pooled<DSRecordReader> {
  public:
   static constexpr uint32_t kUnknownPageCount = 0xFFFFFFFF;
 
