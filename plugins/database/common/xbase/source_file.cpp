@@ -1,6 +1,7 @@
 #include "plugins/database/common/xbase/source_file.h"
 
 #include "framework/base/path.h"
+#include "framework/base/text.h"
 #include "platform/system/names.h"
 
 namespace vr::xbase {
@@ -31,8 +32,12 @@ SourceFile::SourceFile(std::string name, std::string bytes)
 
 std::optional<SourceFile> SourceFile::beside(const std::string& tablePath, std::string_view extension) {
   const std::string folder = folderOf(tablePath);
-  const std::string name = QMSplitPath(tablePath).name + std::string(extension);
-  if (fileExists(folder + name)) return SourceFile(folder + name);
+  const PathParts table = QMSplitPath(tablePath);
+  const std::string name = table.name + std::string(extension), inCapitals = table.name + upperText(extension);
+  // "t.dbf" and "t.DBF" may lie in one folder, each with a file of its own.
+  const bool hasCapitals = table.extension != lowerText(table.extension);
+  for (const std::string& own : {hasCapitals ? inCapitals : name, name})
+    if (fileExists(folder + own)) return SourceFile(folder + own);
   for (const std::string& other : filesIn(folder.empty() ? "." : folder, "*" + std::string(extension)))
     if (equalNames(other, name)) return SourceFile(folder + other);
   return {};

@@ -135,6 +135,15 @@ TEST_CASE_FIXTURE(XBaseTest, "Memos of dBASE IV have a length, and their file ma
   CHECK(open().read() == "28803 The memo file of the table \"t.dbf\" is missing.");
 }
 
+TEST_CASE_FIXTURE(XBaseTest, "Tables whose names differ in letter case only have memos of their own") {
+  writeXBaseTable(path, {"M M", {"of t.dbf"}});
+  writeXBaseTable(folder / "other.dbf", {"M M", {"of t.DBF"}});
+  std::filesystem::rename(folder / "other.dbf", folder / "t.DBF");
+  std::filesystem::rename(folder / "other.dbt", folder / "t.DBT");
+  CHECK(open().read() == "of t.dbf\n");
+  CHECK(OpenedXBaseTable(*driver, folder / "t.DBF").read() == "of t.DBF\n");
+}
+
 TEST_CASE_FIXTURE(XBaseTest, "Lines that an editor of memos has broken end as others do, in any code page") {
   const struct {
     const char *codePage, *memo, *lineEnd, *shown;
