@@ -6,9 +6,11 @@
 #include "engine/grids/object/grid_object.h"
 #include "engine/grids/ranking_summary.h"
 #include "framework/base/text.h"
+#include "framework/draw/font_manager.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
+#include "report/text/line_runs.h"
 #include "report/text/text_object.h"
 
 namespace vr {
@@ -266,7 +268,14 @@ int32_t RDGridObjectDefinition::GetLineHeightBeside(const RDReportObject& object
     const auto index = holder->FindObject(object);
     if (!index) continue;
     const auto line = uint16_t(*index / holder->GetObjectMatrix().column);
-    for (const RDGridCell* cell : holder->GetRow()->cells_) cell->MeasureObjectRow(object, height, line);
+    const RDGridGroup& row = *holder->GetRow();
+    for (const RDGridCell* cell : row.cells_) cell->MeasureObjectRow(object, height, line);
+    // A heading has the room of all lines of its row. One without width does not show.
+    for (const RDReportObject* heading :
+         std::initializer_list<const RDReportObject*>{row.GetLabel(), row.GetTotal()})
+      if (heading && heading->GetWidth() && heading->GetFont())
+        height = std::max(height, int32_t(lineHeightOf(heading->GetFont()->GetMetrics())) +
+                                      object.GetHeight() - heading->GetHeight());
     break;
   }
   return height;

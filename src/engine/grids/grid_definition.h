@@ -77,8 +77,9 @@ class RDGridObjectDefinition : public QMObject {
   void RemoveSummary(size_t);
   void SwapSummaries(size_t first, size_t second);
   void ReplaceSummary(RDFieldDefinition& summaryField, const RDReportObject& shownBy);
-  // The highest line among the other objects in the same line of the same row; 0 if there are none. Headings
-  // answer the largest number: the cells beside them need their height.
+  // The highest line among the other objects in the same line of the same row, or what the row's headings
+  // need of it; 0 if there are none. Headings answer the largest number: the cells beside them need their
+  // height.
   int32_t GetLineHeightBeside(const RDReportObject&) const;
 
   // ---- Groups by what they are called

@@ -130,6 +130,20 @@ TEST_CASE("A smaller font of a heading leaves the values beside it their height"
     CHECK(grid.GetCellAt(i)->GetObjectAt(0)->GetHeight() == height);
 }
 
+TEST_CASE("A smaller font of the values leaves the headings beside them their height") {
+  EditedReport report(EditedKind::New);
+  const RDCrossTabObject& list = addCrossTab(
+      report.details(), {.rows = {"Customers.Country"}, .summaries = {"Orders.Amount"}}, {300, 200});
+  const RDCrossTabDefinition& grid = list.GetDefinition();
+  for (size_t row = 0; row < 2; ++row) {
+    const RDReportObject& value = *grid.GetCellAt(row)->GetObjectAt(0);
+    const int32_t height = value.GetHeight();
+    CHECK(report.document().SubmitCommand(std::make_unique<ChangeFontCommand>(
+              report.document(), value, FontCharFormat{.mask = CFM_SIZE, .size = 100}, std::nullopt)) == 0);
+    CHECK(value.GetHeight() == height);
+  }
+}
+
 TEST_CASE("A group's total in a heading is still that group's when a change of the cross-tab is undone") {
   Formatted report;
   report.addGroup(report.field("Customers.Country"));
