@@ -61,6 +61,41 @@ bool isMemo(FieldType type) {
   return type == FieldType::PersistentMemo || type == FieldType::Blob;
 }
 
+// What a field takes of a record, and its column of a row.
+uint16_t lengthOf(const SavedField& field) {
+  return isMemo(field.type) ? sizeof(MemoReference) : field.length;
+}
+uint16_t widthOf(const SavedField& field) {
+  if (const uint16_t width = formOf(field).width) return width;
+  const size_t textWidth = std::min<size_t>(field.length + kByteOrderMark.size(), kMostTextWidth);
+  // A column of texts has room at least for the number of a memo and the byte before it.
+  return uint16_t(std::max<size_t>(textWidth, kMemoNumberWidth + 1));
+}
+
+// The first field is the record's number, which stands in no row.
+bool haveRoom(std::span<const SavedField> fields) {
+  size_t record = fields[0].length, row = 1;
+  for (const SavedField& field : fields.subspan(1)) {
+    record += lengthOf(field);
+    row += widthOf(field);
+  }
+  return std::max(record, row) <= UINT16_MAX;
+}
+
+// A query may have more texts than a record has room for. The longest become memos, from the last one.
+void makeRoom(std::vector<SavedField>& fields) {
+  const auto textLength = [](const SavedField& field) {
+    return field.type == FieldType::String ? field.length : 0;
+  };
+  while (!haveRoom(fields)) {
+    const auto longest = std::max_element(
+        fields.rbegin(), fields.rend(),
+        [&](const SavedField& one, const SavedField& other) { return textLength(one) < textLength(other); });
+    if (!textLength(*longest)) return;
+    longest->type = FieldType::PersistentMemo;
+  }
+}
+
 std::string encodedText(std::string_view text) {
   std::string bytes = toCodePage(text);
   if (fromCodePage(bytes) != text) bytes = std::string(kByteOrderMark) + std::string(text);
@@ -94,6 +129,7 @@ void SavedTable::restart(std::vector<SavedField> fields) {
   disconnect();
   fields_ = {{kNumberField, FieldType::Int32u, sizeof(uint32_t)}};
   std::ranges::move(fields, std::back_inserter(fields_));
+  makeRoom(fields_);
   places_.clear();
   layOutFields();
   count_ = 0;
@@ -143,23 +179,17 @@ SavedTable::~SavedTable() {
 // In a record the values lie one behind the other. In a row they do too, but without the record's number, and
 // behind the byte that marks a deleted row.
 void SavedTable::layOutFields() {
-  uint64_t record = 0, row = 1;
+  if (!haveRoom(fields_)) throw Failure(DriverCode::NotSupported, textId::sqlBadRequest, {kNumberField});
+  uint16_t record = 0, row = 1;
   for (SavedField& field : fields_) {
-    if (isMemo(field.type)) field.length = sizeof(MemoReference);
-    const ColumnForm& form = formOf(field);
-    const uint16_t textWidth =
-        uint16_t(std::min<uint32_t>(field.length + kByteOrderMark.size(), kMostTextWidth));
-    // A column of texts has room at least for the number of a memo and the byte before it.
-    const uint16_t width = form.width ? form.width : std::max<uint16_t>(textWidth, kMemoNumberWidth + 1);
-    field.offset = uint16_t(record);
-    places_.push_back({uint16_t(row), width});
+    field.length = lengthOf(field);
+    field.offset = record;
+    places_.push_back({row, widthOf(field)});
     record += field.length;
-    if (&field != fields_.data()) row += width;
+    if (&field != fields_.data()) row += places_.back().width;
   }
-  if (std::max(record, row) > UINT16_MAX)
-    throw Failure(DriverCode::NotSupported, textId::sqlBadRequest, {kNumberField});
-  recordLength_ = uint16_t(record);
-  rowLength_ = uint16_t(row);
+  recordLength_ = record;
+  rowLength_ = row;
   lastRecord_.resize(recordLength_);
   lastNulls_.resize(fields_.size());
 }

@@ -350,6 +350,16 @@ TEST_CASE("A user's statement runs with the values of its parameters") {
   CHECK(query.expected("SELECT count(*) FROM orders") == Lines{"5"});
 }
 
+TEST_CASE("A query may have more texts than a record has room for: the last ones are memos") {
+  constexpr int kTexts = 300;
+  RunQuery query;
+  for (int i = 1; i <= kTexts; ++i)
+    query.sqlText += (i == 1 ? "SELECT 'x" : ", 'x") + std::to_string(i) + "' AS t" + std::to_string(i);
+  CHECK(query.rows("Query.t1 Query.t299 Query.t300") == Lines{"x1|x299|x300"});
+  CHECK(query.typeOf("Query.t1") == FieldType::String);
+  CHECK(query.typeOf("Query.t300") == FieldType::PersistentMemo);
+}
+
 TEST_CASE("A query gives the values that PostgreSQL has to convert for it") {
   RunQuery query({"stock"}, BackEnd::Postgres);
   query.columns = {{"stock.price", kSum}};
