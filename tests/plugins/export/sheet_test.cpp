@@ -600,6 +600,24 @@ TEST_CASE("Each cell has the looks that conditions give to its record") {
   }
 }
 
+TEST_CASE("Conditions that count go on once for each record, as on pages") {
+  const auto everySecond = [](KeptReport& report) {
+    return report.conditional(kFlagAttribute, "WhilePrintingRecords; NumberVar n := n + 1; n mod 2 = 0");
+  };
+  KeptReport fields(4);
+  RDReportObject& city = *fields.details().GetObjects()[0];
+  RDReportObjectFormat format = *city.GetObjectFormat();
+  format.SetFormula(ObjectAttribute::Suppress, everySecond(fields));
+  must(city.SetObjectFormat(format));
+  CHECK(cellsOf(LibraryExport("k7mxls").run(fields.document(), 7)) == "A1 's|B1 2|B2 3|A3 'q|B3 4|B4 5|");
+
+  KeptReport sections(4);
+  RDSectionOptions& options = sections.details().GetDesignOptions();
+  options.SetFormula(SectionOption::Suppress, everySecond(sections));
+  options.SetFormula(SectionOption::BackColor, sections.conditional(kNumberAttribute, "255"));
+  CHECK(cellsOf(LibraryExport("k7mxls").run(sections.document(), 7)) == "A1 's|B1 2|A2 'q|B2 4|");
+}
+
 TEST_CASE("A sheet leaves out what repeats where pages do") {
   KeptReport report(8);
   RDSection& details = report.details();

@@ -93,7 +93,7 @@ ErrorCode ExportJob::openReader() {
     if (auto e = reader_->MatchSharedValues()) return e;
   sections_ =
       std::make_unique<PushedSections>(session_.GetLayout(), *reader_, [this] { return setPageNumber(); });
-  values_ = std::make_unique<ExportRecordValues>(session_.GetLayout(), *reader_, measuring_);
+  values_ = std::make_unique<ExportRecordValues>(session_.GetLayout(), *reader_, measuring_, sections_.get());
   return 0;
 }
 

@@ -23,6 +23,7 @@ class PushedSections {
   int32_t PushCondition(const ExportSectionInfo*, int32_t seek);
   int32_t PopConditions();
   int32_t TestConditions();
+  uint32_t GetNumber() const { return sections_.empty() ? 0 : number_; }  // another one for each push
 
  private:
   // `beginsPage`: to formulas and formats the sections are the first of a page. Details never are.
@@ -33,6 +34,7 @@ class PushedSections {
   DSRecordReader& reader_;
   const std::function<ErrorCode()> setPageNumber_;
   std::vector<RDSection*> sections_;
+  uint32_t number_ = 0;
   bool anyDetails_ = false;  // Details were exported: from then on no area begins a page.
 };
 

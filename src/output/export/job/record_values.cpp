@@ -5,6 +5,7 @@
 #include "framework/picture/block_picture.h"
 #include "output/content/page_picture.h"
 #include "output/export/grids/grid_place.h"
+#include "output/export/job/pushed_sections.h"
 #include "output/formatting/objects/formatted_object.h"
 #include "output/formatting/section_pass.h"
 #include "output/formatting/subreport/formatted_subreport.h"
@@ -128,8 +129,8 @@ void describeValue(FieldType type, const void* bytes, uint32_t length, ExportVal
 }
 
 ExportRecordValues::ExportRecordValues(const ExportLayout& layout, DSRecordReader& reader,
-                                       QMDrawContext& measuring)
-    : layout_(layout), reader_(reader), measuring_(measuring) {}
+                                       QMDrawContext& measuring, const PushedSections* sections)
+    : layout_(layout), reader_(reader), measuring_(measuring), sections_(sections) {}
 
 const ExportRecordValues::Shown* ExportRecordValues::find(const void* record) {
   const auto [at, isNew] = shown_.try_emplace(record);
@@ -355,22 +356,41 @@ ErrorCode ExportRecordValues::GetTextInGrid(Object object, DSDataValue& value, s
 
 // ---- Formats
 
+template <class Format, class Values, class Evaluate>
+ErrorCode ExportRecordValues::evaluateOnce(const Format& format, std::shared_ptr<const Values>& values,
+                                           Evaluate evaluate) {
+  const uint32_t pushed = sections_ ? sections_->GetNumber() : 0;
+  if (!pushed || !format.HasFormulas()) return evaluate();
+  if (std::exchange(evaluatedFor_, pushed) != pushed) evaluated_.clear();
+  if (const auto known = evaluated_.find(&format); known != evaluated_.end()) {
+    values = std::static_pointer_cast<const Values>(known->second);
+    return 0;
+  }
+  if (auto e = evaluate()) return e;
+  evaluated_[&format] = values;
+  return 0;
+}
+
 template <class Format, class Values>
 ErrorCode ExportRecordValues::resolve(const Shown& shown, const Format& format,
                                       std::shared_ptr<const Values>& values) {
-  FormulaContext context{&reader_};
-  Ref<DSDataValue> current;
-  GroupValueList groups;
-  if (const ExportGridPlace* place = shown.source.place) {
-    if (auto e = place->Describe(context, groups)) return e;
-  } else if (shown.field && format.HasFormulas()) {
-    if (auto e = reader_.GetValue(*shown.field, RecordSlot::Current, current)) return e;
-    context.currentFieldValue = current.get();
-  }
-  if constexpr (std::is_same_v<Format, RDFieldFormat>)
-    return format.Evaluate(context, shown.type, values);
-  else
-    return format.Evaluate(context, values);
+  const auto evaluate = [&]() -> ErrorCode {
+    FormulaContext context{&reader_};
+    Ref<DSDataValue> current;
+    GroupValueList groups;
+    if (const ExportGridPlace* place = shown.source.place) {
+      if (auto e = place->Describe(context, groups)) return e;
+    } else if (shown.field && format.HasFormulas()) {
+      if (auto e = reader_.GetValue(*shown.field, RecordSlot::Current, current)) return e;
+      context.currentFieldValue = current.get();
+    }
+    if constexpr (std::is_same_v<Format, RDFieldFormat>)
+      return format.Evaluate(context, shown.type, values);
+    else
+      return format.Evaluate(context, values);
+  };
+  // The cells of a grid share their formats.
+  return shown.source.place ? evaluate() : evaluateOnce(format, values, evaluate);
 }
 
 // Only a client can change a format without formulas, in the format event.
@@ -430,7 +450,8 @@ int32_t ExportRecordValues::GetSectionFormat(Object object, const ExportSectionF
   if (!area) return kExportWrongObject;
   const RDSectionOptions& options = section ? section->GetSectionOptions() : area->GetOptions();
   std::shared_ptr<const RDSectionOptionsInstance> values;
-  if (options.Evaluate({&reader_}, values)) return kExportNoMemory;
+  if (evaluateOnce(options, values, [&] { return options.Evaluate({&reader_}, values); }))
+    return kExportNoMemory;
   FillRecord(section_, *values);
   layout_.AdjustToView(section_, *area, !section);
   // Below a group that keeps its records hidden, nothing shows.

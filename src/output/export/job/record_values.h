@@ -16,6 +16,7 @@
 
 namespace vr {
 
+class PushedSections;
 class QMDrawContext;
 
 // Exported files are printed too, so pictures are drawn three times as large as for the screen.
@@ -25,7 +26,9 @@ class ExportRecordValues {
  public:
   using Object = const ExportRecord*;
 
-  ExportRecordValues(const ExportLayout&, DSRecordReader&, QMDrawContext& measuring);
+  // `sections` are those that the library works on, if it does so with this reader.
+  ExportRecordValues(const ExportLayout&, DSRecordReader&, QMDrawContext& measuring,
+                     const PushedSections* sections = nullptr);
 
   // ---- Values. A text object has its text, an embedded field a value of its own.
   int32_t GetValue(Object o, const ExportValue** value, ExportValueType* type) {
@@ -117,6 +120,9 @@ class ExportRecordValues {
   bool resolveFieldFormat(const Shown&, std::shared_ptr<const RDFieldFormatInstance>&);
   template <class Format, class Values>
   ErrorCode resolve(const Shown&, const Format&, std::shared_ptr<const Values>&);
+  // Runs the formulas of a format once for each section that is pushed, as pages do: they may count.
+  template <class Format, class Values, class Evaluate>
+  ErrorCode evaluateOnce(const Format&, std::shared_ptr<const Values>&, Evaluate);
   template <class Format, class Record, class Values>
   int32_t lendFormat(const Shown*, const Format*, Record&, std::shared_ptr<const Values>&, const Record**);
 
@@ -124,6 +130,9 @@ class ExportRecordValues {
   const ExportLayout* gridObjects_ = nullptr;
   DSRecordReader& reader_;
   QMDrawContext& measuring_;
+  const PushedSections* const sections_;
+  uint32_t evaluatedFor_ = 0;  // the number of the push
+  std::unordered_map<const void*, std::shared_ptr<const void>> evaluated_;  // by their formats
   std::unordered_map<const void*, Shown> shown_;
   std::unordered_map<const RDTextObject*, std::string> plainTexts_;
 
