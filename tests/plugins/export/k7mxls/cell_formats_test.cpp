@@ -15,7 +15,7 @@ TEST_CASE("A currency symbol is only a text in a cell's format, whatever it has 
     ExportNumberFormat number{};
     number.currencySymbolType.value = vrCSTFloatingSymbol;
     number.currencySymbol.value = symbol;
-    CHECK(numberFormatOf(number).code.starts_with(std::string(literal) + "0;"));
+    CHECK(numberFormatOf(number, ExportValueType::Number).code.starts_with(std::string(literal) + "0;"));
   }
 }
 
