@@ -361,7 +361,8 @@ ErrorCode ExportRecordValues::evaluateOnce(const Format& format, std::shared_ptr
                                            Evaluate evaluate) {
   const uint32_t pushed = sections_ ? sections_->GetNumber() : 0;
   if (!pushed || !format.HasFormulas()) return evaluate();
-  if (std::exchange(evaluatedFor_, pushed) != pushed) evaluated_.clear();
+  const std::pair now{pushed, reader_.GetRecordNumber()};  // A library may go on to a record within a push.
+  if (std::exchange(evaluatedFor_, now) != now) evaluated_.clear();
   if (const auto known = evaluated_.find(&format); known != evaluated_.end()) {
     values = std::static_pointer_cast<const Values>(known->second);
     return 0;

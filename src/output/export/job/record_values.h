@@ -131,7 +131,7 @@ class ExportRecordValues {
   DSRecordReader& reader_;
   QMDrawContext& measuring_;
   const PushedSections* const sections_;
-  uint32_t evaluatedFor_ = 0;  // the number of the push
+  std::pair<uint32_t, uint32_t> evaluatedFor_;  // the number of the push, and the record's
   std::unordered_map<const void*, std::shared_ptr<const void>> evaluated_;  // by their formats
   std::unordered_map<const void*, Shown> shown_;
   std::unordered_map<const RDTextObject*, std::string> plainTexts_;
