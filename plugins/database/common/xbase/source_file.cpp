@@ -33,7 +33,8 @@ SourceFile::SourceFile(std::string name, std::string bytes)
 std::optional<SourceFile> SourceFile::beside(const std::string& tablePath, std::string_view extension) {
   const std::string folder = folderOf(tablePath);
   const PathParts table = QMSplitPath(tablePath);
-  const std::string name = table.name + std::string(extension), inCapitals = table.name + upperText(extension);
+  const std::string name = table.name + std::string(extension),
+                    inCapitals = table.name + upperText(extension);
   // "t.dbf" and "t.DBF" may lie in one folder, each with a file of its own.
   const bool hasCapitals = table.extension != lowerText(table.extension);
   for (const std::string& own : {hasCapitals ? inCapitals : name, name})
