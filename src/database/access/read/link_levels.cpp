@@ -152,6 +152,24 @@ bool canJoinInQuery(const DBTableRecord& first, const DBTableRecord& other) {
          !driver->SQLFetchJoinOptionInfo(joins) && !joins.empty();
 }
 
+// Whether the links from the driving table have not led to it.
+bool isLeftOver(const std::unique_ptr<DBReadTable>& table) {
+  return table->level == kUnjoinedLevel && table->IsRecurring();
+}
+
+// The table and those to which links lead from it, a parent before its children.
+std::vector<DBReadTable*> leftOversFrom(const DBLinkList& links, const DBReadPlan& plan, DBReadTable& start) {
+  std::vector<DBReadTable*> reached = {&start};
+  for (size_t i = 0; i < reached.size(); i++)
+    for (const auto& to : plan.tables)
+      if (isLeftOver(to) && std::ranges::find(reached, to.get()) == reached.end() &&
+          std::ranges::any_of(links, [&](const DBLinkRecord& link) {
+            return link.from == reached[i]->record && link.to == to->record && !link.fromFields.empty();
+          }))
+        reached.push_back(to.get());
+  return reached;
+}
+
 // A table joins the driving query only behind its parent. One that hangs on a table of another connection is
 // looked up, though it may lie on the query's server.
 void collectDrivingTables(DBReadPlan& plan) {
@@ -199,12 +217,32 @@ ErrorCode DBDefPlanTables(const DBOpenedDatabase& database, DBReadPlan& plan) {
   return DBPlanLinkLevels(database, plan);
 }
 
-void DBNestUnlinkedTables(DBReadPlan& plan) {
+ErrorCode DBNestUnlinkedTables(const DBLinkList& links, DBReadPlan& plan) {
+  if (std::ranges::none_of(plan.tables, isLeftOver)) return 0;
+  if (auto e = DBAddLinkTables(links, plan)) return e;
   int16_t deepest = 0;
   for (const auto& table : plan.tables) deepest = std::max(deepest, table->level);
-  // Each gets a level of its own, so that all its records are read again for each record above it.
-  for (const auto& table : plan.tables)
-    if (table->level == kUnjoinedLevel && table->IsRecurring()) table->level = ++deepest;
+  for (;;) {
+    std::vector<DBReadTable*> tree;
+    size_t most = 0;
+    for (const auto& start : plan.tables) {
+      if (!start->wanted || !isLeftOver(start)) continue;
+      std::vector<DBReadTable*> reached = leftOversFrom(links, plan, *start);
+      const size_t wanted = std::ranges::count_if(reached, &DBReadTable::wanted);
+      if (wanted <= most) continue;
+      most = wanted;
+      tree = std::move(reached);
+    }
+    if (tree.empty()) break;
+    // Each gets a level of its own, so that all its records are read again for each record above it.
+    for (size_t i = 0; i < tree.size(); i++) {
+      for (size_t from = 0; from < i && !tree[i]->parent; from++)
+        DBLinkReadTables(links, *tree[from], *tree[i]);
+      tree[i]->level = ++deepest;
+    }
+  }
+  DBDropUnneededTables(plan);
+  return 0;
 }
 
 }  // namespace vr

@@ -59,7 +59,7 @@ ErrorCode planRead(DBOpenedDatabase& database, DBRead& read, const DBReadArgumen
   // In a cross product a table is read again and again, which only some servers offer. The report keeps its
   // wish: the table that stands in its way may go.
   if (database.options.cartesianProduct && std::ranges::all_of(database.Connection().Tables(), canBeRewound))
-    DBNestUnlinkedTables(read.plan);
+    if (auto e = DBNestUnlinkedTables(database.Connection().links, read.plan)) return e;
   return DBLayoutReadBuffers(database, read.plan, read.buffers);
 }
 

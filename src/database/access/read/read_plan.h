@@ -30,7 +30,7 @@ struct DBReadTable {
   bool wanted = true;  // Otherwise it takes part only because links lead through it.
 
   // Level n is reached through n - 1 links from the one that drives the read. An unjoined table is read once.
-  // In a cross product, tables without a parent have levels of their own below the others.
+  // In a cross product, the tables that it does not reach have levels of their own below the others.
   int16_t level = kUnjoinedLevel;
   DBReadTable* parent = nullptr;
   DBReadLink link;
@@ -88,7 +88,8 @@ bool DBIsQueryTable(const DBTableRecord&);
 ErrorCode DBPlanLinkLevels(const DBOpenedDatabase&, DBReadPlan&);
 // DBBuildReadTableList, then DBPlanLinkLevels.
 ErrorCode DBDefPlanTables(const DBOpenedDatabase&, DBReadPlan&);
-// Gives each recurring table on level 0 a level of its own, below all others.
-void DBNestUnlinkedTables(DBReadPlan&);
+// Gives each recurring table on level 0 a level of its own, below all others. Those that are linked with each
+// other are looked up, so that only records that belong together meet.
+ErrorCode DBNestUnlinkedTables(const DBLinkList&, DBReadPlan&);
 
 }  // namespace vr

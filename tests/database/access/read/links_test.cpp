@@ -237,6 +237,35 @@ TEST_CASE("unlinked server tables make a cross product when the report asks for 
   CHECK(shop.rows().size() == whole);
 }
 
+// They are looked up, which delivers records without a match too.
+TEST_CASE("in a cross product, tables keep to their links also where the driving table is not among them") {
+  const LinkCase cases[] = {
+      {"two pairs",
+       {"orders", "items", "customers", "calls"},
+       {{"orders.item", "items.code"}, {"customers.id", "calls.customer"}},
+       "orders.id items.price customers.name calls.topic",
+       "SELECT o.id, price, name, topic FROM orders o JOIN items ON item = code, "
+       "(SELECT name, topic FROM customers LEFT JOIN calls ON id = customer)"},
+      {"a table between others, of which nothing is shown",
+       {"calls", "callers=customers", "customers", "orders", "items"},
+       {{"calls.customer", "callers.id"}, {"customers.id", "orders.customer"}, {"orders.item", "items.code"}},
+       "calls.topic callers.name customers.name items.price",
+       "SELECT topic, a.name, b.name, price FROM calls JOIN customers a ON a.id = customer, "
+       "(SELECT name, price FROM customers c LEFT JOIN orders o ON c.id = customer LEFT JOIN items ON item = "
+       "code) b"},
+  };
+  for (const LinkCase& c : cases)
+    for (const Place place : {Place::Sqlite, Place::Postgres}) {
+      CAPTURE(c.name);
+      Shop shop;
+      shop.database.options.cartesianProduct = true;
+      for (const std::string& table : c.tables) shop.add(table, place);
+      for (const TestLink& link : c.links) shop.link(link);
+      shop.use(c.columns);
+      CHECK(sorted(shop.rows()) == sorted(shopQuery(c.select)));
+    }
+}
+
 TEST_CASE("a link that cannot be followed fails the read") {
   Shop shop;
   shop.add("orders", Place::XBase);
