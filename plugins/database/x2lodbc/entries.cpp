@@ -2,6 +2,7 @@
 // Both are its handles.
 #include "database/drivers/description_api.h"
 #include "database/drivers/info_lib_api.h"
+#include "database/drivers/kept_types_api.h"
 #include "database/drivers/sql_turns_api.h"
 #include "database/drivers/whole_numbers_api.h"
 #include "plugins/database/common/cells/failure.h"
@@ -112,6 +113,13 @@ VR_DRIVER_ENTRY(info_lib_entry, BuildSQLQuery)
 VR_DRIVER_ENTRY(info_lib_entry, FreeSQLQuery)(char** text, DriverMessage) {
   freeDriverText(text);
   return DriverCode::Ok;
+}
+
+VR_DRIVER_ENTRY(info_lib_entry, KeepFieldTypes)
+(DriverHandle query, const SavedDataFieldRecord* const* fields, uint16_t fieldCount, DriverFlag* differ,
+ DriverMessage message) {
+  *differ = 0;
+  return answer(message, [&] { *differ = queryOf(query).keepTypes({fields, fieldCount}); });
 }
 
 VR_DRIVER_ENTRY(info_lib_entry, ReadNextDynaSetRecord)

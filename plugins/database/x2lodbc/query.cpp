@@ -10,7 +10,7 @@ namespace vr::info {
 namespace {
 
 constexpr size_t kRowsOfSample = 10'000, kMostBytesOfSample = 16 << 20;
-constexpr uint32_t kMostCharactersOfString = 255;
+constexpr uint32_t kMostCharactersOfString = 255, kMostBytesOfCharacter = 4;
 
 // Where the database has to convert some values before they can be read, it does so around the query.
 std::string readableQuery(const std::string& text, const std::vector<sql::Column>& columns) {
@@ -35,7 +35,7 @@ RunningQuery::RunningQuery(std::unique_ptr<sql::Transaction> transaction, sql::S
   rows_ = connection.stream(readableQuery(statement_.text, columns), statement_.Parameters());
   const auto tellsTooLittle = [](const sql::Column& column) {
     return column.kind == sql::ColumnKind::Untyped ||
-           (column.kind == sql::ColumnKind::Text && column.characters == 0);
+           (column.kind == sql::ColumnKind::Text && (column.characters == 0 || column.mayBeLonger));
   };
   std::vector<ValuesSeen> seen(columns.size());
   if (std::ranges::any_of(columns, tellsTooLittle)) readAhead(seen);
@@ -63,7 +63,7 @@ void RunningQuery::readAhead(std::span<ValuesSeen> columns) {
 void RunningQuery::ValuesSeen::add(const Cell& cell) {
   if (firstKind == CellKind::Null) firstKind = cell.kind;
   if (cell.kind == CellKind::Text || cell.kind == CellKind::Bytes)
-    areLong |= cell.bytes.size() > kMostCharactersOfString;
+    mostBytes = std::max(mostBytes, cell.bytes.size());
 }
 
 // The connection may be fetching rows on another thread, so it is asked nothing.
@@ -74,13 +74,40 @@ SavedField RunningQuery::describe(sql::Column column, const ValuesSeen& seen) {
       column.kind = sql::ColumnKind::Real;
     if (seen.firstKind == CellKind::Bytes) column.kind = sql::ColumnKind::Bytes;
   }
-  if (column.kind == sql::ColumnKind::Text && column.characters == 0 && seen.areLong)
-    column.characters = kMostCharactersOfString + 1;  // It is a memo.
+  if (column.kind == sql::ColumnKind::Text) {
+    // Texts that are longer than declared have the room of the longest string.
+    const size_t declared = column.characters * kMostBytesOfCharacter,
+                 most = kMostCharactersOfString * (declared ? kMostBytesOfCharacter : 1);
+    const bool isMemo = seen.mostBytes > most;
+    if (isMemo || (declared && seen.mostBytes > declared))
+      column.characters = kMostCharactersOfString + isMemo;
+  }
   const FieldDescription field = sql::describeTyped(column);
   return {.name = field.name,
           .type = field.type,
           .length = field.length,
           .isWhole = field.driverWord2 == kColumnOfWholeNumbers};
+}
+
+bool RunningQuery::keepTypes(std::span<const SavedDataFieldRecord* const> kept) {
+  bool differ = false;
+  std::vector<const SavedDataFieldRecord*> left(kept.begin(), kept.end());
+  for (SavedField& field : fields_) {
+    // Of several columns with one name, each has its own type.
+    const auto same =
+        std::ranges::find_if(left, [&](const auto* one) { return driverText(one->name) == field.name; });
+    if (same == left.end()) continue;
+    const auto type = FieldType((*same)->type);
+    if (canHold(type, (*same)->length)) {
+      field.isNarrowed = type == field.type ? field.length > (*same)->length : !IsMemoType(type);
+      differ |= field.isNarrowed;
+      field.isWhole = field.isWhole && IsNumericType(type);
+      field.type = type;
+      field.length = (*same)->length;
+    }
+    left.erase(same);
+  }
+  return differ;
 }
 
 const Cell* RunningQuery::next() {

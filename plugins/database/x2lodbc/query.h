@@ -16,6 +16,9 @@ class RunningQuery {
 
   // A field for each column. Where the database does not tell a type or a length, the first rows do.
   const std::vector<SavedField>& fields() const { return fields_; }
+  // Gives the fields the types and lengths of these, where a name is the same. Answers whether some values
+  // may not fit them.
+  bool keepTypes(std::span<const SavedDataFieldRecord* const>);
   // Adds the next row to the table, and answers false at the end. Once it has failed, it fails in the same
   // way at every call.
   bool appendNext(SavedTable&);
@@ -26,7 +29,7 @@ class RunningQuery {
   struct ValuesSeen {
     void add(const Cell&);
     CellKind firstKind = CellKind::Null;  // of a value that is not null
-    bool areLong = false;                 // Some of them are too long for a string field.
+    size_t mostBytes = 0;                 // of a text
   };
 
   const Cell* next();  // The cells hold until the next call; null at the end.

@@ -112,6 +112,10 @@ std::string decodedText(std::string_view bytes) {
 
 }  // namespace
 
+bool canHold(FieldType type, uint16_t length) {
+  return isMemo(type) || cells::fieldWriter(type, length);
+}
+
 std::string SavedTable::pathOf(std::string_view name) {
   const std::string text(name);
   const std::string folder = temporaryFolder() + "/" + text;
@@ -163,7 +167,7 @@ SavedTable::SavedTable(std::string path) : path_(std::move(path)) {
               ? uint16_t(std::min<size_t>(columns[i].width * xbase::kMostBytesPerCodePageByte + 1, INT16_MAX))
               : std::max<uint16_t>(FixedSizeOf(field.type), sizeof(MemoReference));
     }
-    if (!isMemo(field.type) && !cells::fieldWriter(field.type, field.length)) file.failAsDamaged();
+    if (!canHold(field.type, field.length)) file.failAsDamaged();
   }
   layOutFields();
 }
@@ -243,8 +247,9 @@ void SavedTable::append(const Cell* row) {
       text = memoNumber(block);
       written = cells::Written::Value;
     } else if (cell.kind != CellKind::Null) {
-      written = cells::fieldWriter(field.type, field.length)(cell, slot, field.length);
-      if (written == cells::Written::Misfit) cells::failOnMisfit(field.name, cell);
+      const auto writer = field.isNarrowed ? cells::wholeFieldWriter : cells::fieldWriter;
+      written = writer(field.type, field.length)(cell, slot, field.length);
+      if (written == cells::Written::Misfit) cells::failOnMisfit(field.name, cell, field.type, field.length);
       if (written == cells::Written::Value)
         text = columnText(cells::fieldValue(field.type, slot, field.length), i);
     }

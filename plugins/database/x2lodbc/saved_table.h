@@ -30,7 +30,10 @@ struct SavedField {
   FieldType type = FieldType::String;
   uint16_t length = 0, offset = 0;  // In a record.
   bool isWhole = false;             // The column holds nothing but whole numbers.
+  bool isNarrowed = false;          // A text that is too long is an error. Elsewhere it is cut.
 };
+
+bool canHold(FieldType, uint16_t length);  // Whether a table can have such a field.
 
 // Every call throws Failure, or CFileException.
 class SavedTable {

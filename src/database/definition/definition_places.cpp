@@ -15,6 +15,8 @@
 #include "database/definition/table_drivers.h"
 #include "database/definition/table_list.h"
 #include "database/definition/work.h"
+#include "database/dictionary/document.h"
+#include "database/documents/info_lib_query.h"
 #include "framework/base/path.h"
 #include "platform/window/message_watch.h"
 
@@ -197,6 +199,9 @@ ErrorCode DBDatabaseDefinition::CheckTableDifferences(uint16_t table, uint32_t& 
 ErrorCode DBDatabaseDefinition::Verify(const DBVerifyManner& manner) {
   EndSubsetRead();
   DBResolveDrivers(database_->Connection());
+  if (DictQueryDocument* query = database_->HasDocument() ? database_->document->AsQuery() : nullptr;
+      query && query->GetQuery() && query->GetQuery()->HasOtherTypes() && !IsReading())
+    if (auto e = query->RunForNewColumns()) return e;
   return DBDefVerify(*database_, manner);
 }
 

@@ -125,9 +125,13 @@ bool openDictionary(DBOpenedDatabase& database, std::string& moved, const std::s
   return false;
 }
 
-// Whether it has the report's view and, under the stored ids and names, each field that the report uses.
+// Whether it has the report's view and, under the stored ids and names, each field that the report uses. The
+// result of a query has names alone.
 bool isAsStored(const DBOpenedDatabase& database, uint32_t viewId) {
-  if (database.document->AsQuery()) return true;
+  if (database.document->AsQuery())
+    return std::ranges::all_of(database.infoFieldRefs, [&](const DBInfoFieldRef& stored) {
+      return database.document->FindFieldByQualifiedName(stored.fullName) != nullptr;
+    });
   return database.documentId == viewId &&
          std::ranges::all_of(database.infoFieldRefs, [&](const DBInfoFieldRef& stored) {
            const DictField* field = database.document->FindFieldById(stored.fieldId, stored.tableId);
@@ -141,12 +145,15 @@ bool isAsStored(const DBOpenedDatabase& database, uint32_t viewId) {
 // user may choose the dictionary again.
 ErrorCode openFormerDictionary(DBOpenedDatabase& database, uint32_t viewId,
                                std::span<const std::string> copy) {
+  const bool isQuery = database.document->AsQuery() != nullptr;
+  if (isQuery && copy.empty()) return 0;  // Who uses a field hears that it is missing.
   const std::shared_ptr<DictCatalog> changed = std::exchange(database.catalog, nullptr);
   database.document = nullptr;
   database.documentId = viewId;
   if (copy.empty()) return 0;
   if (auto e = DBOpenEmbeddedQuery(database, database.location, copy)) return e;
-  DBNoteChangedDictionary(database, changed);
+  // A query that lacks a column of the report has no other to offer. Its next run names the column.
+  if (!isQuery) DBNoteChangedDictionary(database, changed);
   return 0;
 }
 

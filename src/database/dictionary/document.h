@@ -34,6 +34,7 @@ class InfoLibQuery;
 class RDFormulaFieldDefinition;
 struct DictQueryBlock;
 struct SavedDataDescription;
+struct SavedDataField;
 
 // ---- What a catalog is made from
 
@@ -316,6 +317,9 @@ class DictQueryDocument : public DictDocument {
   virtual InfoLibQuery* GetQuery() const = 0;  // Null until it has been run.
   // Opens the query and makes the result table. Without `readRows` it runs no SQL if it knows its columns.
   virtual ErrorCode Run(bool readRows) = 0;
+  // Runs it to learn its columns anew, with the types that they have now. After a failure it knows the former
+  // ones.
+  virtual ErrorCode RunForNewColumns() = 0;
 
   // The user's SQL; empty when the query is built from the document.
   virtual std::string GetSQLText() const = 0;
@@ -330,7 +334,10 @@ class DictQueryDocument : public DictDocument {
   virtual bool UsesSavedData() const = 0;
   virtual std::string GetDataFilePath() const = 0;
   virtual void SetDataFilePath(std::string_view) = 0;
-  // Tells each result field where its column lies in a row. Also: ReadQueryRecord.
+  // The result's fields as the report knows them; none as long as they are not known.
+  virtual std::vector<SavedDataField> GetResultColumns() const = 0;
+  // Tells each result field where its column lies in a row. Where the fields are no longer these columns, the
+  // next run makes them anew. Also: ReadQueryRecord.
   virtual void AttachResultColumns(const SavedDataDescription&) = 0;
   // The columns of its query's result, or without one those that it has stored; null when it knows none.
   virtual const SavedDataDescription* GetColumnDescriptions() const = 0;

@@ -149,6 +149,7 @@ ErrorCode InfoLibQuery::Execute() {
   if (auto e = runQuery()) return e;
 
   FirstFailure failure;
+  failure.Note(driver_->KeepFieldTypes(query_, document_.GetResultColumns(), hasOtherTypes_));
   if (savedData_.handle != 0 && fileExists(savedDataPath_)) {
     failure.Note(driver_->RefreshSavedData(query_, savedData_));
   } else {
@@ -180,12 +181,12 @@ ErrorCode InfoLibQuery::FetchInfo(Headings headings) {
   if (auto e = driver_->FetchSavedDataInfo(savedData_, fetched)) return e;
   info_ = std::move(fetched);
   record_.emplace(*info_);
+  if (headings == Headings::Replace) {
+    std::string names;  // without the first column, which belongs to the library
+    for (size_t i = 1; i < info_->fields.size(); ++i) names += (i > 1 ? "\n" : "") + info_->fields[i].name;
+    document_.SetColumnHeadings(names);
+  }
   document_.AttachResultColumns(*info_);
-  if (headings == Headings::Keep) return 0;
-
-  std::string names;  // without the first column, which belongs to the library
-  for (size_t i = 1; i < info_->fields.size(); ++i) names += (i > 1 ? "\n" : "") + info_->fields[i].name;
-  document_.SetColumnHeadings(names);
   return 0;
 }
 

@@ -33,6 +33,8 @@ class InfoLibQuery : public QMObject {
   // long as the document uses them. Also: ReadRecords.
   ErrorCode Execute();
   bool HasOpenQuery() const { return query_ != 0; }
+  // Whether the last run has kept types for the document that its columns no longer have.
+  bool HasOtherTypes() const { return hasOtherTypes_; }
 
   // Whether the saved data hold the whole result. A document sets this for rows that its file has kept.
   bool IsAllRead() const { return allRead_; }
@@ -89,6 +91,7 @@ class InfoLibQuery : public QMObject {
   DictQueryDocument& document_;
   std::shared_ptr<InfoLibDriver> driver_;
   bool isOpen_ = false, allRead_ = false;
+  bool hasOtherTypes_ = false;
   bool isOutdated_ = false;  // The result is forgotten when its last reader is released.
   std::array<uint8_t, 11> options_ = kQueryOptions;
   std::optional<SQLConnectInfo> connection_;  // It is there when the sessions are logged on.

@@ -3,6 +3,7 @@
 #pragma once
 #include "database/drivers/driver_dll.h"
 #include "database/drivers/info_lib_api.h"
+#include "database/drivers/kept_types_api.h"
 #include "database/drivers/whole_numbers_api.h"
 
 namespace vr {
@@ -52,6 +53,9 @@ class InfoLibDriver : public DriverDLL {
   ErrorCode QueryExecuteSQL(const SQLConnectInfo&, const std::string& text, DriverHandle& query);
   ErrorCode BuildSQLQuery(const SQLConnectInfo&, const DictQueryBlock&, std::string& text);  // Runs nothing.
   ErrorCode BuildAndExecuteSQLQuery(const SQLConnectInfo&, const DictQueryBlock&, DriverHandle& query);
+  // The saved data that are made of the query's rows get these types and lengths, where a name is the same.
+  // `differ` tells whether some values may not fit them.
+  ErrorCode KeepFieldTypes(DriverHandle query, const std::vector<SavedDataField>&, bool& differ);
   ErrorCode ReadNextDynaSetRecord(DriverHandle query, const SavedDataSet&, bool& added);
   ErrorCode CloseSQLQuery(DriverHandle& query);  // The handle is 0 afterwards.
 
@@ -83,6 +87,7 @@ class InfoLibDriver : public DriverDLL {
   VR_BIND(info_lib_entry, BuildSQLQuery, buildText_);
   VR_BIND(info_lib_entry, FreeSQLQuery, freeText_);
   VR_BIND(info_lib_entry, BuildAndExecuteSQLQuery, execute_);
+  VR_BIND(info_lib_entry, KeepFieldTypes, keepTypes_, {.need = Optional, .absent = 0});
   VR_BIND(info_lib_entry, ReadNextDynaSetRecord, pull_);
   VR_BIND(info_lib_entry, CloseSQLQuery, closeQuery_);
   VR_BIND(info_lib_entry, CreateSavedData, create_);

@@ -7,6 +7,8 @@
 #include "database/access/tables/table_places.h"
 #include "database/access/tables/table_reopener.h"
 #include "database/definition/stored_document.h"
+#include "database/dictionary/document.h"
+#include "database/documents/info_lib_query.h"
 #include "database/drivers/whole_numbers_api.h"
 #include "framework/app/message.h"
 #include "platform/window/application.h"
@@ -93,7 +95,10 @@ ErrorCode compareTable(const DBConnectionRecord& connection, DBTableReopener& re
 // Of a dictionary or a query that could not be opened, the database has only the names of the fields. That
 // counts as a change.
 bool documentHasChanged(DBOpenedDatabase& database) {
-  return database.HasDocument() ? DBRecheckQueryFile(database) != 0 : !database.infoFieldRefs.empty();
+  if (!database.HasDocument()) return !database.infoFieldRefs.empty();
+  const DictQueryDocument* query = database.document->AsQuery();
+  return (query && query->GetQuery() && query->GetQuery()->HasOtherTypes()) ||
+         DBRecheckQueryFile(database) != 0;
 }
 
 }  // namespace

@@ -107,11 +107,42 @@ const SavedDataDescription* DictStoredQuery::GetColumnDescriptions() const {
 }
 
 // The row's first column belongs to the info library, and no field shows it. So columns count from 1 here.
+std::vector<std::string> DictStoredQuery::namesOfColumns(const SavedDataDescription& columns) const {
+  std::vector<std::string> names;
+  // A heading without a line feed behind it stands for all columns that are left.
+  std::string_view headings = columnHeadings_;
+  for (size_t i = 1; i < columns.fields.size(); ++i) {
+    names.emplace_back(columnHeadings_.empty() ? columns.fields[i].name
+                                               : headings.substr(0, headings.find('\n')));
+    if (const size_t end = headings.find('\n'); end != headings.npos) headings.remove_prefix(end + 1);
+  }
+  return names;
+}
+
+std::vector<SavedDataField> DictStoredQuery::GetResultColumns() const {
+  std::vector<SavedDataField> columns;
+  for (size_t i = 0; result_ && i < result_->GetFieldCount(); ++i)
+    if (const auto* field = dynamic_cast<const DictResultField*>(&result_->GetField(i))) {
+      columns.push_back(field->GetColumn());
+      columns.back().name = field->GetName();
+    }
+  return columns;
+}
+
 void DictStoredQuery::AttachResultColumns(const SavedDataDescription& columns) {
   if (!result_) return;
-  for (size_t i = 0; i < result_->GetFieldCount() && i + 1 < columns.fields.size(); ++i)
-    if (auto* field = dynamic_cast<DictResultField*>(&result_->GetField(i)))
-      field->SetColumn(columns.fields[i + 1]);
+  const std::vector<std::string> names = namesOfColumns(columns);
+  const std::vector<SavedDataField> known = GetResultColumns();
+  const auto isSame = [](const SavedDataField& field, const std::string& name, const SavedDataField& column) {
+    return field.name == name && field.type == column.type && field.length == column.length;
+  };
+  bool isSameTable = known.size() == names.size() && known.size() == result_->GetFieldCount();
+  for (size_t i = 0; isSameTable && i < names.size(); ++i)
+    isSameTable = isSame(known[i], names[i], columns.fields[i + 1]);
+  // The report finds its columns in the new table by their names (DBCollectDocumentFields).
+  if (!isSameTable) return result_.reset();
+  for (size_t i = 0; i < names.size(); ++i)
+    static_cast<DictResultField&>(result_->GetField(i)).SetColumn(columns.fields[i + 1]);
 }
 
 ErrorCode DictStoredQuery::CreateResultTable(const std::vector<DBInfoFieldRef>& remembered) {
@@ -131,13 +162,8 @@ ErrorCode DictStoredQuery::CreateResultTable(const std::vector<DBInfoFieldRef>& 
       add(name, {.name = name, .type = field.type, .length = field.length});
     }
   } else {
-    // A heading without a line feed behind it stands for all columns that are left.
-    std::string_view headings = columnHeadings_;
-    for (size_t i = 1; i < columns->fields.size(); ++i) {
-      const SavedDataField& column = columns->fields[i];
-      add(columnHeadings_.empty() ? column.name : headings.substr(0, headings.find('\n')), column);
-      if (const size_t end = headings.find('\n'); end != headings.npos) headings.remove_prefix(end + 1);
-    }
+    const std::vector<std::string> names = namesOfColumns(*columns);
+    for (size_t i = 0; i < names.size(); ++i) add(names[i], columns->fields[i + 1]);
   }
   result_ = std::move(table);
   return 0;
@@ -166,6 +192,17 @@ ErrorCode DictStoredQuery::Run(bool readRows) {
   if (!result) return CreateResultTable();
   if (requiresColumnDescriptions != 0 || storedColumns_ || rememberedFields.empty()) return result;
   return CreateResultTable(rememberedFields);
+}
+
+ErrorCode DictStoredQuery::RunForNewColumns() {
+  std::unique_ptr<DictStoredTable> former = std::move(result_);
+  std::optional<SavedDataDescription> formerColumns = std::exchange(storedColumns_, {});
+  if (query_) query_->FreeInfo();
+  const ErrorCode result = Run(/*readRows=*/false);
+  if (!result) return 0;
+  result_ = std::move(former);
+  storedColumns_ = std::move(formerColumns);
+  return result;
 }
 
 // ---- Verifying

@@ -97,6 +97,7 @@ class DictStoredQuery final : public DictQueryView {
   // ---- DictQueryDocument
   InfoLibQuery* GetQuery() const override { return query_.get(); }
   ErrorCode Run(bool readRows) override;
+  ErrorCode RunForNewColumns() override;
   std::string GetSQLText() const override { return sqlText_; }
   ErrorCode GetExpandedSQLText(std::string&) override;
   ErrorCode BuildQueryBlock(std::shared_ptr<const DictQueryBlock>&) override;
@@ -105,6 +106,7 @@ class DictStoredQuery final : public DictQueryView {
   bool UsesSavedData() const override { return usesSavedData_; }
   std::string GetDataFilePath() const override { return dataFilePath_; }
   void SetDataFilePath(std::string_view path) override { dataFilePath_ = path; }
+  std::vector<SavedDataField> GetResultColumns() const override;
   void AttachResultColumns(const SavedDataDescription&) override;
   const SavedDataDescription* GetColumnDescriptions() const override;
   std::string GetColumnHeadings() const override { return columnHeadings_; }
@@ -136,6 +138,8 @@ class DictStoredQuery final : public DictQueryView {
   ErrorCode loadResultTable(QMTLVFile&);
 
   std::vector<DictStoredField*> ownFields() const;  // The fields of the query's own tables.
+  // What the result's fields are called, by the headings. The row's first column is left out.
+  std::vector<std::string> namesOfColumns(const SavedDataDescription&) const;
 
   // The files of its rows lie in a folder of their own, and have its name.
   void makeDataFolder();

@@ -8,6 +8,7 @@
 #include "database/access/registry/physical_manager.h"
 #include "database/access/tables/choose_tables.h"
 #include "database/access/tables/verify.h"
+#include "database/definition/handle_services.h"
 #include "database/definition/stored_document.h"
 #include "database/definition/stored_samples.h"
 #include "database/dictionary/query/query_block_api.h"
@@ -642,6 +643,80 @@ TEST_CASE("A query that has moved with its database is up to date, and hinders n
   report.use("Query.id");
   CHECK(report.rows() == Lines{"10"});
   CHECK_FALSE(DBDefHasChanged(report.database));
+}
+
+// The report keeps the type that each column had when it was designed.
+TEST_CASE("A report finds the columns of its query by their names when the query gives others") {
+  const Lines rows{"1|5.5|a", "2|6.5|b"};
+  const std::string longText(400, 'z');
+  const struct {
+    std::string columns, values;
+    Lines expected;
+    std::string failure = "";
+  } cases[] = {
+      {"note varchar(9), id integer, amount numeric", "('a', 1, 5.5), ('b', 2, 6.5)", rows},
+      {"more integer, amount varchar(9), id numeric, note text", "(7, '5.5', 1, 'a'), (8, '6.5', 2, 'b')",
+       rows},
+      {"id integer, note text, amount integer", "(1, 'a', 5), (2, NULL, NULL)", {"1|5|a", "2||"}},
+      {"id integer, note varchar(9)", "(1, 'a')", {}, "Query.amount"},
+      {"id integer, amount numeric, note text",
+       "(1, 5.5, 'a'), (2, 6.5, '" + longText + "')",
+       {"1|5.5|a", "2|6.5|" + longText},
+       "400 bytes"},
+  };
+  for (const BackEnd backEnd : kBackEnds)
+    for (const auto& test : cases) {
+      CAPTURE(int(backEnd));
+      CAPTURE(test.columns);
+      RunQuery query({}, backEnd);
+      const auto makeTable = [&](const std::string& columns, const std::string& values) {
+        query.server.execute("DROP TABLE IF EXISTS goods; CREATE TABLE goods(" + columns +
+                             "); INSERT INTO goods VALUES " + values);
+      };
+      makeTable("id integer, amount numeric, note varchar(9)", "(1, 5.5, 'a'), (2, 6.5, 'b')");
+      query.addTable("goods", query.logOn());
+      query.sqlText = "SELECT * FROM goods ORDER BY id";
+      query.write();
+      LinkedTables report;
+      REQUIRE(DBAttachDocumentFile(report.database, query.path) == 0);
+      report.use("Query.id Query.amount Query.note");
+      CHECK(report.rows() == rows);
+
+      makeTable(test.columns, test.values);
+      if (!test.failure.empty()) {
+        const ErrorCode failure = guarded([&] { report.rows(); });
+        REQUIRE(failure);
+        QMErrorInfoPtr reason = QMGetCurrentError();
+        while (reason->cause()) reason = reason->cause();
+        CHECK(reason->text().find(test.failure) != std::string::npos);
+        if (test.expected.empty()) continue;
+        CHECK(report.definition.HasChanged());
+        CHECK(report.definition.Verify({.silently = true}) == 0);
+        CHECK_FALSE(report.definition.HasChanged());
+      }
+      CHECK(report.rows() == test.expected);
+    }
+}
+
+TEST_CASE(
+    "A report that is opened while a column of its query is missing keeps the query, and names the column") {
+  RunQuery query({"orders"});
+  query.sqlText = "SELECT * FROM orders";
+  query.write();
+  std::string stored;
+  {
+    LinkedTables report;
+    REQUIRE(DBAttachDocumentFile(report.database, query.path) == 0);
+    report.use("Query.amount Query.id");
+    REQUIRE(sample::writeDefinition(report.database, stored) == 0);
+  }
+  query.server.execute("ALTER TABLE orders RENAME COLUMN amount TO sum");
+  std::unique_ptr<DBOpenedDatabase> database;
+  REQUIRE(sample::readDefinition(stored, database) == 0);
+  CHECK(database->document->FindFieldByQualifiedName("Query.amount"));
+  query.server.execute("ALTER TABLE orders RENAME COLUMN sum TO amount");
+  CHECK(RunQuery::rowsOf(std::dynamic_pointer_cast<DictStoredCatalog>(database->catalog),
+                         "Query.id Query.amount")[0] == "10|5.5");
 }
 
 TEST_CASE("A query without tables runs on a server of its own") {

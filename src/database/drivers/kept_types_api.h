@@ -1,0 +1,14 @@
+// A report keeps the types and lengths that the columns of its query had when it was designed. What the query
+// gives later may have others: a column was altered, or a text has become longer than all before.
+#pragma once
+#include "database/drivers/info_lib_api.h"
+
+namespace vr::info_lib_entry {
+
+// Comes between a query and the saved data that are made of its rows. Their fields get these types and
+// lengths, where a name is the same, and a value that does not fit fails the read of its row. `differ` tells
+// whether there may be such values. Outside libraries lack the entry.
+using KeepFieldTypes = DriverCode(DriverHandle query, const SavedDataFieldRecord* const* fields,
+                                  uint16_t fieldCount, DriverFlag* differ, DriverMessage);
+
+}  // namespace vr::info_lib_entry
