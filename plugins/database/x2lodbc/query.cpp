@@ -40,6 +40,22 @@ RunningQuery::RunningQuery(std::unique_ptr<sql::Transaction> transaction, sql::S
   std::vector<ValuesSeen> seen(columns.size());
   if (std::ranges::any_of(columns, tellsTooLittle)) readAhead(seen);
   for (size_t i = 0; i < columns.size(); ++i) fields_.push_back(describe(columns[i], seen[i]));
+  if (rows_) makeRoomForLaterTexts(columns);
+}
+
+// Texts without a declared length may be longer further down. They get the room of the longest string, as far
+// as a record has it.
+void RunningQuery::makeRoomForLaterTexts(std::span<const sql::Column> columns) {
+  constexpr size_t kMostBytesOfRecord = 60'000;
+  constexpr uint16_t kLongest = kMostCharactersOfString * kMostBytesOfCharacter + 1;
+  size_t bytes = 0;
+  for (const SavedField& field : fields_) bytes += field.length;
+  for (size_t i = 0; i < columns.size(); ++i) {
+    const bool isOpen = columns[i].kind == sql::ColumnKind::Text && columns[i].characters == 0 &&
+                        fields_[i].type == FieldType::String && fields_[i].length < kLongest;
+    if (!isOpen || bytes + kLongest - fields_[i].length > kMostBytesOfRecord) continue;
+    bytes += kLongest - std::exchange(fields_[i].length, kLongest);
+  }
 }
 
 void RunningQuery::readAhead(std::span<ValuesSeen> columns) {

@@ -35,6 +35,7 @@ class RunningQuery {
   const Cell* next();  // The cells hold until the next call; null at the end.
   void readAhead(std::span<ValuesSeen> columns);
   static SavedField describe(sql::Column, const ValuesSeen&);
+  void makeRoomForLaterTexts(std::span<const sql::Column>);
 
   std::unique_ptr<sql::Transaction> transaction_;
   const sql::Statement statement_;

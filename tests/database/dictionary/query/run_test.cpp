@@ -719,6 +719,22 @@ TEST_CASE(
                          "Query.id Query.amount")[0] == "10|5.5");
 }
 
+TEST_CASE("A query gives a text whole that is longer than the thousands before it") {
+  const std::string longText(1000, 'z');
+  for (const BackEnd backEnd : kBackEnds) {
+    CAPTURE(int(backEnd));
+    RunQuery query({}, backEnd);
+    query.server.execute(
+        "CREATE TABLE goods(id integer, note text); INSERT INTO goods WITH RECURSIVE n(i) AS "
+        "(SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 10100) SELECT i, 'a' FROM n;"
+        "UPDATE goods SET note = '" +
+        longText + "' WHERE id = 10050");
+    query.addTable("goods", query.logOn());
+    query.sqlText = "SELECT note FROM goods ORDER BY id";
+    CHECK(query.rows("Query.note")[10049] == longText);
+  }
+}
+
 TEST_CASE("A query without tables runs on a server of its own") {
   RunQuery query(Lines{});
   query.sqlText = "SELECT name FROM customers WHERE born < {?Day}";
