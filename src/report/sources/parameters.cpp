@@ -111,10 +111,11 @@ ErrorCode DSDataSourceParameters::ReturnDatabaseValues() const {
   for (auto& kept : databaseValues_) {
     const RDPromptingVarFieldDefinition* field = kept->GetField();
     const DSPromptingVarValue* value = field ? FindPromptingValue(field->GetSequenceNumber()) : nullptr;
-    if (!value || value->IsGiven() || !kept->IsGiven()) continue;
+    if (!value || !(value->IsGiven() || kept->IsGiven())) continue;
+    const DSPromptingVarValue& ofRecords = value->IsGiven() ? *value : *kept;
     bool changed;
     if (auto e = field->GetReportDefinition()->GetDatabaseDefinition().SetParameterValues(
-            field->GetDatabaseParameterName(), kept->BuildDriverValues(), changed))
+            field->GetDatabaseParameterName(), ofRecords.BuildDriverValues(), changed))
       return e;
   }
   return 0;

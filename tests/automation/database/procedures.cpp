@@ -6,6 +6,7 @@
 #include "client/Report.h"
 #include "client/Section.h"
 #include "client/Sections.h"
+#include "client/SubreportObject.h"
 #include "client/viewer/page_source.h"
 #include "client_shop.h"
 #include "dialogs/parameters.h"
@@ -106,6 +107,34 @@ TEST_CASE("Where nobody is asked for forgotten values, formulas get those with w
     client.DiscardSavedData();
     CHECK(shop.rows({"above.id", "?buyer"}) == TextRows{{"10", "2"}, {"12", "2"}});
   }
+}
+
+// It keeps the records of each value that it was shown with.
+TEST_CASE("A saved subreport goes on with the value whose records it showed, not with another one's") {
+  const SampleDatabase server(BackEnd::Postgres, kProcedure);
+  const TestFolder folder;
+  const client::Application application = client::Application::create();
+  client::Report report = application.NewReport();
+  report.setEnableParameterPrompting(false);
+  report.setDisplayProgressDialog(false);
+  const client::Report inner = report.Sections()["RF"].AddSubreportObject("Inner", 0, 0).OpenSubreport();
+  addWithValues(ClientTables(documentOf(inner.get())), server, "above", {{"lowest", 0}, {"buyer", 3}});
+  inner.Sections()["D"].AddFieldObject("{above.id}", 0, 0);
+  const auto shown = [&] {
+    return wordsOn(client::PageSource(report.get()).GetPage({}, 1).sections);
+  };
+  for (const auto& [buyer, words] : {std::pair(2, "10 12"), std::pair(1, "11"), std::pair(2, "10 12")}) {
+    inner.ParameterFields().GetItemByName("buyer").SetCurrentValue(buyer);
+    CHECK(shown() == words);
+  }
+  report.Save(folder / "orders.rpt");
+  report = application.OpenReport(folder / "orders.rpt");
+  report.setEnableParameterPrompting(false);
+  report.setDisplayProgressDialog(false);
+  report.OpenSubreport("Inner").Database().Tables()[1].SetLogOnInfo(server.server(), {}, kPostgresUser,
+                                                                    kPostgresPassword);
+  report.DiscardSavedData();
+  CHECK(shown() == "10 12");
 }
 
 TEST_CASE("Records that a procedure has given for its own value stay with that after a run with another") {
