@@ -41,50 +41,71 @@ bool isPasswordPair(const ConnectionPairs::value_type& pair) {
 
 // ---- Connecting
 
-// The log-on of a table that reads cubes of the same database, which is the table's server: its password
-// opens this cube too. If only another user's is known, it serves where no dialog can ask for the right one.
+// The log-ons with a password of the tables that read cubes of the same database, which is their server.
+std::vector<TableLogOn> RDOlapCubeInfo::logOnsOfTables() const {
+  std::vector<TableLogOn> logOns;
+  if (!report_) return logOns;
+  const DBDatabaseDefinition& tables = report_->GetDatabaseDefinition();
+  for (uint16_t i = 0; i < tables.GetTableCount(); ++i) {
+    TableLogOn logOn;
+    if (!tables.GetTableLogOnInfo(i, logOn) && !logOn.password.empty() && logOn.server == texts_.databaseName)
+      logOns.push_back(std::move(logOn));
+  }
+  return logOns;
+}
+
+// The password of the cube's user opens it too. If only another user's is known, it serves where no dialog
+// can ask for the right one.
 std::optional<TableLogOn> RDOlapCubeInfo::logOnOfTables() const {
-  if (!report_) return {};
   const ConnectionPairs pairs = readConnectionPairs(texts_.connectionString);
   const auto named = std::ranges::find_if(pairs, isUserPair);
   const std::string user = named == pairs.end() ? lowerText(texts_.userName) : named->second;
-  const DBDatabaseDefinition& tables = report_->GetDatabaseDefinition();
-  std::optional<TableLogOn> ofOther;
-  for (uint16_t i = 0; i < tables.GetTableCount(); ++i) {
-    TableLogOn logOn;
-    if (tables.GetTableLogOnInfo(i, logOn) || logOn.password.empty() || logOn.server != texts_.databaseName)
-      continue;
+  const std::vector<TableLogOn> logOns = logOnsOfTables();
+  for (const TableLogOn& logOn : logOns)
     if (user.empty() || lowerText(logOn.user) == user) return logOn;
-    ofOther = std::move(logOn);
-  }
-  return hasDisplay() ? std::nullopt : ofOther;
+  return logOns.empty() || hasDisplay() ? std::nullopt : std::optional(logOns.back());
 }
 
-std::string RDOlapCubeInfo::credentials() const {
+std::string RDOlapCubeInfo::credentials(const std::optional<TableLogOn>& ofTables) const {
   std::string pairs;
   const auto append = [&](std::string_view key, const std::string& value) {
     if (value.empty()) return;
     if (!pairs.empty()) pairs += ';';
     (pairs += key) += QuotedStringCodec().QuoteString(value);
   };
-  const std::optional<TableLogOn> known = password_.empty() ? logOnOfTables() : std::nullopt;
-  append("USR=", known ? known->user : texts_.userName);
-  append("PWD=", known ? known->password : password_);
+  append("USR=", ofTables ? ofTables->user : texts_.userName);
+  append("PWD=", ofTables ? ofTables->password : password_);
   return pairs;
 }
 
+// Where the tables have got another log-on, the cube shows no more what the former user may see.
+void RDOlapCubeInfo::leaveFormerUser() {
+  if (!taken_) return;
+  const std::vector<TableLogOn> logOns = logOnsOfTables();
+  const bool isStillThere = std::ranges::any_of(logOns, [&](const TableLogOn& logOn) {
+    return logOn.user == taken_->logOn.user && logOn.password == taken_->logOn.password;
+  });
+  if (logOns.empty() || isStillThere) return;
+  connection_ = nullptr;
+  texts_.connectionString = std::move(taken_->connectionString);
+  taken_.reset();
+}
+
 ErrorCode RDOlapCubeInfo::Connect(ComPtr<IOlapConnection>& connection) {
+  if (!cube_) leaveFormerUser();
   connection = connection_;
   if (connection) return 0;
   const CWaitCursor wait;
+  const std::optional<TableLogOn> ofTables = password_.empty() ? logOnOfTables() : std::nullopt;
   OLAPDatabaseManager::Opened opened;
   if (auto e = OLAPDatabaseManager::Connect({.databaseName = texts_.databaseName,
                                              .driverPath = texts_.driverPath,
                                              .connectionString = texts_.connectionString,
-                                             .credentials = credentials(),
+                                             .credentials = credentials(ofTables),
                                              .flags = kOlapOpenStored},
                                             opened))
     return e;
+  taken_ = ofTables ? std::optional(TakenLogOn{*ofTables, texts_.connectionString}) : std::nullopt;
   if (!opened.databaseName.empty()) texts_.databaseName = std::move(opened.databaseName);
   if (!opened.connectionString.empty()) texts_.connectionString = std::move(opened.connectionString);
   connection = connection_ = std::move(opened.connection);
@@ -191,11 +212,13 @@ void RDOlapCubeInfo::InitFrom(const RDOlapCubeInfo& other) {
 void RDOlapCubeInfo::TakeInterfaces(const RDOlapCubeInfo& other) {
   cube_ = other.cube_;
   connection_ = other.connection_;
+  taken_ = other.taken_;
 }
 
 void RDOlapCubeInfo::Clear() {
   cube_ = nullptr;
   connection_ = nullptr;
+  taken_.reset();
   texts_ = {};
 }
 

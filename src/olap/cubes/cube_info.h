@@ -52,7 +52,8 @@ class RDOlapCubeInfo final : public QMObject, public RefCounted, public OlapCube
   void SetPassword(std::string password) { password_ = std::move(password); }  // for the next Connect
   bool IsOpen() const { return bool(cube_); }
 
-  // ---- Each of these opens what is not open yet, and keeps it.
+  // ---- Each of these opens what is not open yet, and keeps it. After CloseCube, a connection that took the
+  // log-on of a table gives way to a new one if the tables have another log-on now.
   // Answers the errors of OLAPDatabaseManager::Connect.
   ErrorCode Connect(ComPtr<IOlapConnection>&);
   ErrorCode FindCube(ComPtr<IOlapCube>&);  // or error::cubeNotOpened
@@ -69,7 +70,7 @@ class RDOlapCubeInfo final : public QMObject, public RefCounted, public OlapCube
   void InitFrom(const RDOlapCubeInfo&);  // all but the password
   // Shares the other's open connection and cube. What the other has not opened is closed here too.
   void TakeInterfaces(const RDOlapCubeInfo&);
-  void CloseCube() { cube_ = nullptr; }  // The connection stays open, and the next FindCube uses it.
+  void CloseCube() { cube_ = nullptr; }  // The connection stays open for the next FindCube.
   void Clear();  // closes the cube and the connection, and forgets all but the password
 
   // Whether both describe the same cube. Letter case counts only in paths. Two that share one open cube
@@ -88,14 +89,21 @@ class RDOlapCubeInfo final : public QMObject, public RefCounted, public OlapCube
   ErrorCode SerializeEx(QMArchive&) override;  // the object in an older report; it can only be read
 
  private:
-  std::string credentials() const;
+  struct TakenLogOn {
+    TableLogOn logOn;
+    std::string connectionString;  // as it was before, perhaps without a user
+  };
+  std::vector<TableLogOn> logOnsOfTables() const;
   std::optional<TableLogOn> logOnOfTables() const;
+  std::string credentials(const std::optional<TableLogOn>& ofTables) const;
+  void leaveFormerUser();
   void dropPasswordFromText();
 
   OlapCubeTexts texts_;
   std::string password_;  // never stored
   const RDReportDefinition* report_ = nullptr;
   ComPtr<IOlapConnection> connection_;
+  std::optional<TakenLogOn> taken_;  // the log-on of a table that has opened the connection
   ComPtr<IOlapCube> cube_;
 };
 

@@ -130,9 +130,11 @@ void DSDataSourceManager::DiscardSavedData(bool withSubreports) {
   for (size_t i = entries_.size(); (i = std::min(i, entries_.size())) > 0;)
     entries_[--i].source->DiscardSavedData();
   // The messages of raised alerts may come from data sources that have gone.
-  if (const RDReportDefinition* report = document_.GetReportDefinition())
+  const RDReportDefinition* report = document_.GetReportDefinition();
+  if (report)
     for (const Ref<RDReportAlert>& alert : report->GetReportAlerts()) alert->ClearAlertMessage();
-  if (olapGrids_) olapGrids_->Reset();
+  // Their cubes may be open since the grids were designed.
+  if (olapGrids_ || (report && !report->GetOlapGrids().empty())) GetOlapGridStore().Reset();
   ReportNotice notice(document_);
   document_.UpdateAllViews(nullptr, ChangeSavedDataDiscarded, &notice);
   if (held.HasLostContents()) return;

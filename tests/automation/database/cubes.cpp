@@ -1,5 +1,7 @@
 #include "client_shop.h"
-#include "support/star.h"
+#include "olap/values/grid_values.h"
+#include "olap/values/olap_value_grid.h"
+#include "support/olap_grid.h"
 
 using namespace vr;
 
@@ -31,4 +33,43 @@ TEST_CASE("After its data were discarded, a report shows the members that a cube
   job->DiscardSavedData();
   expected.insert(expected.begin() + 3, {"Spain", "50"});
   CHECK(rows() == expected);
+}
+
+TEST_CASE("When a report gets another user, its cube's grid shows what that one may see, as its tables do") {
+  const PostgresDatabase server;
+  server.execute(starTables());
+  server.execute(
+      "CREATE ROLE zoe LOGIN PASSWORD 'zoes-word'; GRANT SELECT ON ALL TABLES IN SCHEMA public TO zoe;"
+      "ALTER TABLE sales ENABLE ROW LEVEL SECURITY; CREATE POLICY none ON sales FOR SELECT TO zoe USING "
+      "(false)");
+  server.registerDataSource("Star of two");
+  const TestFolder folder;
+  const std::string definition = folder / "star.cube";
+  writeFile(definition, starDefinition("Star of two"));
+  const Variant none = Variant::missing();
+  const auto logOnOf = [](bool isZoe) {
+    return isZoe ? std::pair("zoe", "zoes-word") : std::pair(kPostgresUser, kPostgresPassword);
+  };
+  for (const bool isZoeFirst : {true, false}) {
+    const TestReport report;
+    const ClientTables shop(report.document());
+    const auto [user, password] = logOnOf(isZoeFirst);
+    REQUIRE(shop.tables.call("Add", {"star.Sales", none, none, none, "XQOESBSE.DLL", definition, none, none,
+                                     user, password}) == S_OK);
+    // The cube is open from here on.
+    RDOlapGridObject& grid = addOlapGrid(
+        report.details(),
+        RDOlapCubeInfo({.driverPath = kOlapManagerLibrary, .databaseName = definition, .cubeName = "Sales"}),
+        {.rows = {{"Region", 1, 1}}, .columns = {{"Date", 1, 1}}});
+    for (const bool isZoe : {!isZoeFirst, isZoeFirst}) {
+      const auto [next, nextPassword] = logOnOf(isZoe);
+      REQUIRE(shop.table(1).call("SetLogOnInfo", {definition, none, next, nextPassword}) == S_OK);
+      PrintExportJob* job = nullptr;
+      must(report.document().GetPrintExportJob(job));
+      job->DiscardSavedData();
+      Ref<DSValueGrid> values;
+      must(GetOlapGridValues(*report.reader(), grid, values));
+      CHECK(values->GetNode(Axis::Rows, 0).GetCells().empty() == isZoe);
+    }
+  }
 }
