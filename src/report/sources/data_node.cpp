@@ -78,13 +78,17 @@ ErrorCode DSDataSourceNodeList::Analyse(const AnalysisRequest& request, DSDataSo
   RDFormattedReport* report;
   if (auto e = GetFormattedReport(report, request.direct)) return e;
   const Ref<DSDataSourceAnalysis> analysis = analysis_;
+  // The last analysis may have left formulas to pages, which a direct one must not.
+  const bool isNeeded = needsAnalysis() || (request.direct && !isDirect_);
   const auto apply = [&](DSDataSourceBase& source) {
     source.SetAnalysis(analysis.get());
     return analysis->ApplyTo(source, request);
   };
-  if (newSource && !needsAnalysis()) return apply(*newSource);
-  if (needsAnalysis())
+  if (newSource && !isNeeded) return apply(*newSource);
+  if (isNeeded) {
     if (auto e = analysis->Analyse(request)) return e;
+    isDirect_ = request.direct;
+  }
   dirty_ = false;
   analysedFor_ = definition_.GetDocument()->GetPrintDateTime();
   const uint32_t removedBefore = removed_;

@@ -73,7 +73,8 @@ class DSDataSourceNodeList : public RefCounted {
   RDReportDefinition& definition_;
   bool otherLists_;
   bool dirty_ = true, prepared_ = false;
-  DateTime analysedFor_;  // the date of printing
+  bool isDirect_ = false;  // The last analysis was; see AnalysisRequest.
+  DateTime analysedFor_;   // the date of printing
   std::vector<DSDataSourceBase*> sources_;
   uint32_t removed_ = 0;  // Counts the calls of Remove, so that a walk over the list notices them.
   Ref<RDFormattedReport> report_;

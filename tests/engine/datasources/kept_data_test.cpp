@@ -3,6 +3,7 @@
 
 #include "charts/commands/chart_commands.h"
 #include "charts/data/cross_tab_value_grid.h"
+#include "engine/analysis/report_analysis.h"
 #include "engine/datasources/data_source.h"
 #include "framework/app/module_app.h"
 #include "framework/base/date.h"
@@ -1161,6 +1162,28 @@ TEST_CASE("Saved records that a formula of the date chose are all there for a fi
       opened.sortBy("O.Id");
     }
   });
+}
+
+// Pages evaluate the formula themselves, as long as nobody needs it before.
+TEST_CASE(
+    "Records for a file of the older format have the values of all formulas, however soon it is saved") {
+  for (const int days : {0, 1}) {
+    CAPTURE(days);
+    KeptReport report;
+    report.addFormula("Twice", "{O.Amount} * 2");
+    report.show("@Twice");
+    report.document().SetPrintDate(QMDateToDayNumber(2004, 5, 5), false);
+    DataSourceUse read;
+    report.readRecords(read);
+    const auto isInRecords = [&] {
+      const auto& analysis = dynamic_cast<const DSReportAnalysis&>(*read->GetAnalysis());
+      return analysis.GetLevelOf(report.field("@Twice")) == EvaluationLevel::WhileReading;
+    };
+    CHECK_FALSE(isInRecords());
+    report.document().SetPrintDate(QMDateToDayNumber(2004, 5, 5 + days), false);
+    must(report.document().AnalyseAllReports({.direct = true}));
+    CHECK(isInRecords());
+  }
 }
 
 TEST_CASE("A save in the older format leaves the date of the data, and the count of those that were read") {
