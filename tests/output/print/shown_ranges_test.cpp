@@ -4,6 +4,8 @@
 #include "client/Report.h"
 #include "report/text/field_element.h"
 #include "report/text/text_object.h"
+#include "support/exported_file.h"
+#include "support/folder.h"
 #include "support/handles.h"
 #include "viewed.h"
 
@@ -69,4 +71,22 @@ TEST_CASE("A parameter of ranges shows both ends of each, as a field and within 
   any.give(1, 2, kBoth);
   any.open();
   CHECK(any.show(1) == "A a1 ... - ... ... - ... /A");
+}
+
+TEST_CASE("An export of values has the ranges of a parameter as the page does, and neither end alone") {
+  const TestFolder folder;
+  const struct {
+    int info;
+    std::string written;
+  } cases[] = {{vrRangeIncludeLowerBound | vrRangeIncludeUpperBound, "1.00 - 5.00"},
+               {vrRangeIncludeUpperBound | vrRangeNoLowerBound, "... - 5.00"}};
+  for (const auto& test : cases)
+    for (const VRExportFormatType format : {vrEFTCommaSeparatedValues, vrEFTRecordStyle, vrEFTXML}) {
+      CAPTURE(format);
+      Rates rates;
+      rates.give(1, 5, test.info);
+      exportTo(rates.client, format, folder / "rates");
+      const std::string file = readFile(folder / "rates");
+      CHECK(file.find(test.written) != file.npos);
+    }
 }

@@ -160,7 +160,20 @@ const ExportRecordValues::Shown* ExportRecordValues::findWithValue(const void* r
 ErrorCode ExportRecordValues::readField(const Shown& shown, RecordValue& value) {
   DSRecordStore* record = reader_.GetRecord();
   if (record && shown.inRecord.HasPlace()) return shown.inRecord.Read(*record, value);
-  return ReadShownValue(reader_, *shown.field, value.holder);
+  if (auto e = ReadShownValue(reader_, *shown.field, value.holder)) return e;
+  return shown.field->AllowsRangeValues() ? writeRanges(shown, value.holder) : 0;
+}
+
+// As on the page. One end of a range would say something else.
+ErrorCode ExportRecordValues::writeRanges(const Shown& shown, Ref<DSDataValue>& value) {
+  const auto* ranges = dynamic_cast<const RangesValue*>(value.get());
+  if (!ranges) return 0;
+  std::shared_ptr<const RDFieldFormatInstance> format;
+  std::string text;
+  if (!resolveFieldFormat(shown, format)) return QMGetCurrentError().code();
+  if (auto e = ranges->Write(*format, text)) return e;
+  value = makeRef<TextOfValue>(text, value);
+  return 0;
 }
 
 ErrorCode ExportRecordValues::readValue(const Shown& shown, LentValue& lent) {

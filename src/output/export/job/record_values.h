@@ -104,6 +104,7 @@ class ExportRecordValues {
   const Shown* find(const void* record);
   const Shown* findWithValue(const void* record);
   ErrorCode readField(const Shown&, RecordValue&);
+  ErrorCode writeRanges(const Shown&, Ref<DSDataValue>&);
   ErrorCode readValue(const Shown&, LentValue&);
   ErrorCode readText(RDTextObject&, std::string&);
   ErrorCode readPicture(const Shown&, LentPicture&);

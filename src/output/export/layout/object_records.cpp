@@ -125,7 +125,8 @@ const ExportFieldInfo* ExportLayout::describeField(const RDFieldDefinition* fiel
     info.summary = exportSummary(summary.GetSummaryOperation());
     info.summarized = describeField(summary.GetSummarizedField());
   }
-  info.valueType = ExportTypeOf(field->GetValueType());
+  // The ranges of a parameter are written as a text.
+  info.valueType = field->AllowsRangeValues() ? ExportValueType::Text : ExportTypeOf(field->GetValueType());
   info.length = field->GetLength();
   return &info;
 }
