@@ -153,8 +153,9 @@ Rect RDReportObject::GetContentRect() const {
   return Rect{0, 0, GetWidth(), GetHeight()}.moved(GetPosition());
 }
 
+// In a format event, the position counts from the frame that the handler has set.
 Rect RDReportObject::GetFullRect() const {
-  return (*border_)->GetOuterRect(GetContentRect());
+  return (*GetAdornment())->GetOuterRect(GetContentRect());
 }
 
 // ---- Formats

@@ -152,6 +152,32 @@ TEST_CASE("The place that a handler gives counts from the frame that it has set,
   CHECK(std::ranges::count(tops, tops.front()) == ptrdiff_t(tops.size()));
 }
 
+TEST_CASE("Pages break alike whether a frame is designed or set by a handler") {
+  std::vector<std::string> pages;
+  for (const bool inEvent : {false, true}) {
+    Book book;
+    const Section details = handleOf<Section>(book.details());
+    details.setHeight(5 * Book::kLine);
+    details.setKeepTogether(false);
+    const auto frame = [&](const client::Object&) {
+      for (const client::Object& object : details.ReportObjects())
+        object.as<client::FieldObject>().setTopLineStyle(vrLSDoubleLine);
+    };
+    client::Listening listening;
+    if (inEvent)
+      listening = details.onFormat(frame);
+    else
+      frame({});
+    book.formatter();                       // has read the records
+    book.paper.cy = 11 * Book::kLine + 50;  // Less than the frame would stand below the last whole record.
+    const Printing printing(book.report.document());
+    std::string& places = pages.emplace_back();
+    for (auto& section : book.page(1)->GetSections())
+      places += std::to_string(section->position.y) + "+" + std::to_string(section->size.cy) + " ";
+  }
+  CHECK(pages[0] == pages[1]);
+}
+
 TEST_CASE("Pages break at the same records when they are counted first") {
   Book book;
   RDSpecialVarFieldDefinition* count = nullptr;
