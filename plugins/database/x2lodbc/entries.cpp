@@ -116,10 +116,10 @@ VR_DRIVER_ENTRY(info_lib_entry, FreeSQLQuery)(char** text, DriverMessage) {
 }
 
 VR_DRIVER_ENTRY(info_lib_entry, KeepFieldTypes)
-(DriverHandle query, const SavedDataFieldRecord* const* fields, uint16_t fieldCount, DriverFlag* differ,
- DriverMessage message) {
+(DriverHandle query, const SavedDataFieldRecord* const* fields, uint16_t fieldCount, DriverFlag mayChange,
+ DriverFlag* differ, DriverMessage message) {
   *differ = 0;
-  return answer(message, [&] { *differ = queryOf(query).keepTypes({fields, fieldCount}); });
+  return answer(message, [&] { *differ = queryOf(query).keepTypes({fields, fieldCount}, mayChange); });
 }
 
 VR_DRIVER_ENTRY(info_lib_entry, ReadNextDynaSetRecord)

@@ -3,14 +3,12 @@
 #include <algorithm>
 
 #include "database/drivers/whole_numbers_api.h"
-#include "plugins/database/common/sql/catalog.h"
 #include "plugins/database/common/sql/select.h"
 
 namespace vr::info {
 namespace {
 
 constexpr size_t kRowsOfSample = 10'000, kMostBytesOfSample = 16 << 20;
-constexpr uint32_t kMostCharactersOfString = 255, kMostBytesOfCharacter = 4;
 
 // Where the database has to convert some values before they can be read, it does so around the query.
 std::string readableQuery(const std::string& text, const std::vector<sql::Column>& columns) {
@@ -33,13 +31,17 @@ RunningQuery::RunningQuery(std::unique_ptr<sql::Transaction> transaction, sql::S
       connection.resultColumns(statement_.text, statement_.values.size());
   if (columns.empty()) throw Failure(DriverCode::ServerError, textId::sqlNotOneQuery);
   rows_ = connection.stream(readableQuery(statement_.text, columns), statement_.Parameters());
-  const auto tellsTooLittle = [](const sql::Column& column) {
-    return column.kind == sql::ColumnKind::Untyped ||
-           (column.kind == sql::ColumnKind::Text && (column.characters == 0 || column.mayBeLonger));
-  };
-  std::vector<ValuesSeen> seen(columns.size());
-  if (std::ranges::any_of(columns, tellsTooLittle)) readAhead(seen);
-  for (size_t i = 0; i < columns.size(); ++i) fields_.push_back(describe(columns[i], seen[i]));
+  // From here on the connection may be fetching rows on another thread, so it is asked nothing.
+  std::vector<sql::Sample> samples(columns.size());
+  if (std::ranges::any_of(columns, sql::needsSample)) readAhead(samples);
+  for (size_t i = 0; i < columns.size(); ++i) {
+    const FieldDescription field = sql::describeColumn(columns[i], samples[i]);
+    fields_.push_back({.name = field.name,
+                       .type = field.type,
+                       .length = field.length,
+                       .isWhole = field.driverWord2 == kColumnOfWholeNumbers,
+                       .isUnseen = samples[i].lacksTypeOf(columns[i])});
+  }
   if (rows_) makeRoomForLaterTexts(columns);
 }
 
@@ -47,18 +49,20 @@ RunningQuery::RunningQuery(std::unique_ptr<sql::Transaction> transaction, sql::S
 // as a record has it.
 void RunningQuery::makeRoomForLaterTexts(std::span<const sql::Column> columns) {
   constexpr size_t kMostBytesOfRecord = 60'000;
-  constexpr uint16_t kLongest = kMostCharactersOfString * kMostBytesOfCharacter + 1;
   size_t bytes = 0;
   for (const SavedField& field : fields_) bytes += field.length;
   for (size_t i = 0; i < columns.size(); ++i) {
     const bool isOpen = columns[i].kind == sql::ColumnKind::Text && columns[i].characters == 0 &&
-                        fields_[i].type == FieldType::String && fields_[i].length < kLongest;
-    if (!isOpen || bytes + kLongest - fields_[i].length > kMostBytesOfRecord) continue;
-    bytes += kLongest - std::exchange(fields_[i].length, kLongest);
+                        fields_[i].type == FieldType::String &&
+                        fields_[i].length < sql::kLengthOfLongestString;
+    const size_t more = sql::kLengthOfLongestString - fields_[i].length;
+    if (!isOpen || bytes + more > kMostBytesOfRecord) continue;
+    bytes += more;
+    fields_[i].length = sql::kLengthOfLongestString;
   }
 }
 
-void RunningQuery::readAhead(std::span<ValuesSeen> columns) {
+void RunningQuery::readAhead(std::span<sql::Sample> columns) {
   size_t bytes = 0;
   for (size_t i = 0; i < kRowsOfSample && bytes < kMostBytesOfSample; ++i) {
     const Cell* const cells = rows_->next();
@@ -66,7 +70,7 @@ void RunningQuery::readAhead(std::span<ValuesSeen> columns) {
       rows_.reset();
       return;
     }
-    for (const Cell* cell = cells; ValuesSeen & column : columns) column.add(*cell++);
+    for (const Cell* cell = cells; sql::Sample & column : columns) column.addValue(*cell++);
     // A batch that has no more room is followed by a new one.
     if (!ahead_.empty()) {
       if (ahead_.back().add({cells, columns.size()})) continue;
@@ -76,36 +80,7 @@ void RunningQuery::readAhead(std::span<ValuesSeen> columns) {
   }
 }
 
-void RunningQuery::ValuesSeen::add(const Cell& cell) {
-  if (firstKind == CellKind::Null) firstKind = cell.kind;
-  if (cell.kind == CellKind::Text || cell.kind == CellKind::Bytes)
-    mostBytes = std::max(mostBytes, cell.bytes.size());
-}
-
-// The connection may be fetching rows on another thread, so it is asked nothing.
-SavedField RunningQuery::describe(sql::Column column, const ValuesSeen& seen) {
-  if (column.kind == sql::ColumnKind::Untyped) {
-    column.kind = sql::ColumnKind::Text;
-    if (seen.firstKind == CellKind::Decimal || seen.firstKind == CellKind::Real)
-      column.kind = sql::ColumnKind::Real;
-    if (seen.firstKind == CellKind::Bytes) column.kind = sql::ColumnKind::Bytes;
-  }
-  if (column.kind == sql::ColumnKind::Text) {
-    // Texts that are longer than declared have the room of the longest string.
-    const size_t declared = column.characters * kMostBytesOfCharacter,
-                 most = kMostCharactersOfString * (declared ? kMostBytesOfCharacter : 1);
-    const bool isMemo = seen.mostBytes > most;
-    if (isMemo || (declared && seen.mostBytes > declared))
-      column.characters = kMostCharactersOfString + isMemo;
-  }
-  const FieldDescription field = sql::describeTyped(column);
-  return {.name = field.name,
-          .type = field.type,
-          .length = field.length,
-          .isWhole = field.driverWord2 == kColumnOfWholeNumbers};
-}
-
-bool RunningQuery::keepTypes(std::span<const SavedDataFieldRecord* const> kept) {
+bool RunningQuery::keepTypes(std::span<const SavedDataFieldRecord* const> kept, bool mayChange) {
   bool differ = false;
   std::vector<const SavedDataFieldRecord*> left(kept.begin(), kept.end());
   for (SavedField& field : fields_) {
@@ -114,14 +89,17 @@ bool RunningQuery::keepTypes(std::span<const SavedDataFieldRecord* const> kept) 
         std::ranges::find_if(left, [&](const auto* one) { return driverText(one->name) == field.name; });
     if (same == left.end()) continue;
     const auto type = FieldType((*same)->type);
-    if (canHold(type, (*same)->length)) {
-      field.isNarrowed = type == field.type ? field.length > (*same)->length : !IsMemoType(type);
-      differ |= field.isNarrowed;
-      field.isWhole = field.isWhole && IsNumericType(type);
-      field.type = type;
-      field.length = (*same)->length;
-    }
+    const uint16_t length = (*same)->length;
     left.erase(same);
+    if (!canHold(type, length)) continue;
+
+    FieldDescription now{.type = field.type, .length = field.length};
+    sql::keepKind(now, {.type = type, .length = length}, field.isUnseen);
+    field.isNarrowed = !mayChange && (now.type != type || now.length > length);
+    differ |= field.isNarrowed;
+    field.type = mayChange ? now.type : type;
+    field.length = mayChange ? now.length : length;
+    field.isWhole = field.isWhole && IsNumericType(field.type);
   }
   return differ;
 }

@@ -3,6 +3,7 @@
 #include <deque>
 #include <exception>
 
+#include "plugins/database/common/sql/catalog.h"
 #include "plugins/database/common/sql/rows_ahead.h"
 #include "plugins/database/x2lodbc/saved_table.h"
 #include "plugins/database/x2lodbc/statement.h"
@@ -16,25 +17,16 @@ class RunningQuery {
 
   // A field for each column. Where the database does not tell a type or a length, the first rows do.
   const std::vector<SavedField>& fields() const { return fields_; }
-  // Gives the fields the types and lengths of these, where a name is the same. Answers whether some values
-  // may not fit them.
-  bool keepTypes(std::span<const SavedDataFieldRecord* const>);
+  // As the driver's entry KeepFieldTypes does.
+  bool keepTypes(std::span<const SavedDataFieldRecord* const>, bool mayChange);
   // Adds the next row to the table, and answers false at the end. Once it has failed, it fails in the same
   // way at every call.
   bool appendNext(SavedTable&);
   bool isNextThereWithin(std::chrono::milliseconds);  // or the end, or a failure
 
  private:
-  // What the first rows tell of a column.
-  struct ValuesSeen {
-    void add(const Cell&);
-    CellKind firstKind = CellKind::Null;  // of a value that is not null
-    size_t mostBytes = 0;                 // of a text
-  };
-
   const Cell* next();  // The cells hold until the next call; null at the end.
-  void readAhead(std::span<ValuesSeen> columns);
-  static SavedField describe(sql::Column, const ValuesSeen&);
+  void readAhead(std::span<sql::Sample> columns);
   void makeRoomForLaterTexts(std::span<const sql::Column>);
 
   std::unique_ptr<sql::Transaction> transaction_;

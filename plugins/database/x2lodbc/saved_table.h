@@ -31,6 +31,7 @@ struct SavedField {
   uint16_t length = 0, offset = 0;  // In a record.
   bool isWhole = false;             // The column holds nothing but whole numbers.
   bool isNarrowed = false;          // A text that is too long is an error. Elsewhere it is cut.
+  bool isUnseen = false;            // Only values could tell the type, and there are none.
 };
 
 bool canHold(FieldType, uint16_t length);  // Whether a table can have such a field.

@@ -134,7 +134,7 @@ ErrorCode InfoLibQuery::LogOnSessions() {
 
 // ---- Running
 
-ErrorCode InfoLibQuery::Execute() {
+ErrorCode InfoLibQuery::Execute(QueryTypes types) {
   if (auto e = requireLibrary()) return e;
   if (allRead_ && document_.UsesSavedData()) {
     if (savedData_.handle == 0)
@@ -149,7 +149,8 @@ ErrorCode InfoLibQuery::Execute() {
   if (auto e = runQuery()) return e;
 
   FirstFailure failure;
-  failure.Note(driver_->KeepFieldTypes(query_, document_.GetResultColumns(), hasOtherTypes_));
+  failure.Note(driver_->KeepFieldTypes(query_, document_.GetResultColumns(), types == QueryTypes::New,
+                                       hasOtherTypes_));
   if (savedData_.handle != 0 && fileExists(savedDataPath_)) {
     failure.Note(driver_->RefreshSavedData(query_, savedData_));
   } else {

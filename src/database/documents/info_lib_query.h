@@ -17,6 +17,9 @@ namespace vr {
 
 class DictQueryDocument;
 
+// The types of the result's fields: those that the document knows, or what the columns need now.
+enum class QueryTypes { Kept, New };
+
 class InfoLibQuery : public QMObject {
  public:
   explicit InfoLibQuery(DictQueryDocument& document) : document_(document) {}
@@ -31,7 +34,7 @@ class InfoLibQuery : public QMObject {
   ErrorCode LogOnSessions();
   // Runs the query, of which no row is read yet. Saved data that hold its whole result serve instead, for as
   // long as the document uses them. Also: ReadRecords.
-  ErrorCode Execute();
+  ErrorCode Execute(QueryTypes = QueryTypes::Kept);
   bool HasOpenQuery() const { return query_ != 0; }
   // Whether the last run has kept types for the document that its columns no longer have.
   bool HasOtherTypes() const { return hasOtherTypes_; }

@@ -50,13 +50,14 @@ ErrorCode InfoLibDriver::BuildAndExecuteSQLQuery(const SQLConnectInfo& connectio
 }
 
 ErrorCode InfoLibDriver::KeepFieldTypes(DriverHandle query, const std::vector<SavedDataField>& fields,
-                                        bool& differ) {
+                                        bool mayChange, bool& differ) {
   std::vector<SavedDataFieldRecord> records;
   for (const SavedDataField& field : fields)
     records.push_back({field.name.c_str(), uint16_t(field.type), field.length, 0});
   std::vector<const SavedDataFieldRecord*> pointers;
   for (const SavedDataFieldRecord& record : records) pointers.push_back(&record);
-  return askDriver(differ, keepTypes_, query, pointers.data(), uint16_t(pointers.size()));
+  return askDriver(differ, keepTypes_, query, pointers.data(), uint16_t(pointers.size()),
+                   DriverFlag(mayChange));
 }
 
 ErrorCode InfoLibDriver::ReadNextDynaSetRecord(DriverHandle query, const SavedDataSet& data, bool& added) {

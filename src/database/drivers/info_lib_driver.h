@@ -54,8 +54,9 @@ class InfoLibDriver : public DriverDLL {
   ErrorCode BuildSQLQuery(const SQLConnectInfo&, const DictQueryBlock&, std::string& text);  // Runs nothing.
   ErrorCode BuildAndExecuteSQLQuery(const SQLConnectInfo&, const DictQueryBlock&, DriverHandle& query);
   // The saved data that are made of the query's rows get these types and lengths, where a name is the same.
-  // `differ` tells whether some values may not fit them.
-  ErrorCode KeepFieldTypes(DriverHandle query, const std::vector<SavedDataField>&, bool& differ);
+  // `differ` tells whether some values may not fit them. With `mayChange` they take what the values need.
+  ErrorCode KeepFieldTypes(DriverHandle query, const std::vector<SavedDataField>&, bool mayChange,
+                           bool& differ);
   ErrorCode ReadNextDynaSetRecord(DriverHandle query, const SavedDataSet&, bool& added);
   ErrorCode CloseSQLQuery(DriverHandle& query);  // The handle is 0 afterwards.
 

@@ -105,29 +105,8 @@ std::optional<Table> findOldestNamesake(Connection& connection, const std::strin
 
 // ---- Types
 
-// What the values tell about a column.
-struct Sample {
-  CellKind first = CellKind::Null;  // The kind of its first value.
-  size_t mostBytes = 0;             // of the first rows
-  size_t mostBytesLater = 0;        // of all that were asked
-
-  void addValue(const Cell& value) {
-    if (first == CellKind::Null) first = value.kind;
-    if (value.kind != CellKind::Null) mostBytes = std::max(mostBytes, value.bytes.size());
-  }
-  void addLength(const Cell& length) {
-    if (length.kind != CellKind::Null) mostBytes = std::max(mostBytes, size_t(length.integer));
-  }
-};
-
 // Texts that nobody has seen get all the room that a string has.
 constexpr Sample kUnseen{.mostBytesLater = kLengthOfUnboundedString};
-
-bool needsSample(const Column& column) {
-  if (column.kind == ColumnKind::Untyped) return true;
-  return column.kind == ColumnKind::Text &&
-         (column.characters == 0 || (column.mayBeLonger && column.characters <= kMostCharactersOfString));
-}
 
 // The length that the report's field has when it is a string.
 uint16_t lengthOfTexts(const Column& column) {
@@ -282,27 +261,6 @@ FieldDescription fieldOfColumn(Column column, const Sample& sample, FieldType ti
   return field;
 }
 
-// Whether a text is a memo may hang on the texts of the moment, and a report loses a field that changes
-// between the two. So one that it has stays what it is.
-void keepKindOfText(FieldDescription& field, const Column& column, const TableDescription& known) {
-  const FieldDescription* before = findByName(known.fields, field.name, &FieldDescription::name);
-  if (!before) return;
-  if (!column.mayBeRead && before->type == FieldType::String && field.type == FieldType::String) {
-    field.length = before->length;  // by somebody who has seen the texts
-    field.driverWord1 = before->driverWord1;
-  } else if (before->type == FieldType::String && field.type == FieldType::PersistentMemo) {
-    field.length = kLengthOfLongestString;
-    field.driverWord1 = kMostCharactersOfString;
-  } else if (before->type == FieldType::PersistentMemo && field.type == FieldType::String) {
-    field.length = sizeof(MemoReference);
-    field.driverWord1 = 0;
-  } else {
-    return;
-  }
-  field.type = before->type;
-  field.keyLength = field.length;
-}
-
 // ---- Indexes
 
 // Answers nothing when the description lacks one of the index's columns.
@@ -388,6 +346,12 @@ std::string numberOfSingle(const std::string& value) {
   return "CAST(CAST(" + value + " AS text) AS float8)";
 }
 
+bool needsSample(const Column& column) {
+  if (column.kind == ColumnKind::Untyped) return true;
+  return column.kind == ColumnKind::Text &&
+         (column.characters == 0 || (column.mayBeLonger && column.characters <= kMostCharactersOfString));
+}
+
 TableDescription describeFields(Connection& connection, const Table& table, std::vector<Column> columns,
                                 FieldType timestamps, LookForLongTexts look, const TableDescription* known) {
   connection.describeColumns(table, columns);
@@ -398,21 +362,43 @@ TableDescription describeFields(Connection& connection, const Table& table, std:
       .kind = table.isProcedure() ? TableKind::StoredProcedure : TableKind::Recurring, .name = table.name};
   for (size_t i = 0; i < columns.size(); ++i)
     description.fields.push_back(fieldOfColumn(columns[i], samples[i], timestamps));
-  if (known)
-    for (size_t i = 0; i < columns.size(); ++i) keepKindOfText(description.fields[i], columns[i], *known);
+  for (size_t i = 0; known && i < columns.size(); ++i) {
+    FieldDescription& field = description.fields[i];
+    const FieldDescription* before = findByName(known->fields, field.name, &FieldDescription::name);
+    if (!before) continue;
+    const bool hasUnseenTexts =
+        !columns[i].mayBeRead && before->type == FieldType::String && field.type == FieldType::String;
+    keepKind(field, *before, hasUnseenTexts || samples[i].lacksTypeOf(columns[i]));
+  }
   return description;
+}
+
+void keepKind(FieldDescription& field, const FieldDescription& before, bool isUnseen) {
+  if (isUnseen) {
+    field.length = before.length;  // by somebody who has seen the values
+    field.driverWord1 = before.driverWord1;
+  } else if (before.type == FieldType::String && field.type == FieldType::PersistentMemo) {
+    field.length = kLengthOfLongestString;
+    field.driverWord1 = kMostCharactersOfString;
+  } else if (before.type == FieldType::PersistentMemo && field.type == FieldType::String) {
+    field.length = sizeof(MemoReference);
+    field.driverWord1 = 0;
+  } else {
+    return;
+  }
+  field.type = before.type;
+  field.keyLength = field.length;
 }
 
 FieldDescription describeResult(Connection& connection, const std::string& query, const Column& column) {
   // Only SQLite has untyped columns, and it wants no alias for the query in brackets.
-  if (column.kind != ColumnKind::Untyped) return describeTyped(column);
-  return fieldOfColumn(
-      column, sampleColumns(connection, '(' + query + ')', {column}, LookForLongTexts::InFirstRows)[0],
-      FieldType::DateTime);
+  if (column.kind != ColumnKind::Untyped) return describeColumn(column);
+  return describeColumn(
+      column, sampleColumns(connection, '(' + query + ')', {column}, LookForLongTexts::InFirstRows)[0]);
 }
 
-FieldDescription describeTyped(const Column& column) {
-  return fieldOfColumn(column, {}, FieldType::DateTime);
+FieldDescription describeColumn(const Column& column, const Sample& sample) {
+  return fieldOfColumn(column, sample, FieldType::DateTime);
 }
 
 TableIndexes indexesOfFields(Connection& connection, const Table& table, const std::vector<Column>& columns,

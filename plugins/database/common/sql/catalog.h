@@ -40,14 +40,37 @@ inline constexpr uint16_t kLengthOfLongestString = kMostCharactersOfString * kMo
 // among the first million, or in all rows however long that takes.
 enum class LookForLongTexts { InFirstRows, Further, InAllRows };
 
+// What the values tell about a column.
+struct Sample {
+  CellKind first = CellKind::Null;  // The kind of its first value.
+  size_t mostBytes = 0;             // of the first rows
+  size_t mostBytesLater = 0;        // of all that were asked
+
+  void addValue(const Cell& value) {
+    if (first == CellKind::Null) first = value.kind;
+    if (value.kind != CellKind::Null) mostBytes = std::max(mostBytes, value.bytes.size());
+  }
+  void addLength(const Cell& length) {
+    if (length.kind != CellKind::Null) mostBytes = std::max(mostBytes, size_t(length.integer));
+  }
+  bool lacksTypeOf(const Column& column) const {
+    return column.kind == ColumnKind::Untyped && first == CellKind::Null;
+  }
+};
+bool needsSample(const Column&);
+
 // A field for each column. Timestamps become fields of the given type: date-time, date or string. Where the
-// catalog does not tell a type or a length, the rows do; a stored procedure is not run for that. Of the
-// fields of `known`, which may be null, no text becomes a memo, and no memo a text.
+// catalog does not tell a type or a length, the rows do; a stored procedure is not run for that. The fields
+// of `known`, which may be null, keep their kind.
 TableDescription describeFields(Connection&, const Table&, std::vector<Column>, FieldType timestamps,
                                 LookForLongTexts, const TableDescription* known);
 // The field for the only column of a query. Its rows are looked at only when the column has no type.
 FieldDescription describeResult(Connection&, const std::string& query, const Column&);
-FieldDescription describeTyped(const Column&);  // The same for a column that has a type.
+FieldDescription describeColumn(const Column&, const Sample& = {});
+
+// Whether a text is a memo may hang on the texts of the moment, and a report loses a field that changes
+// between the two. So one that it has stays what it is, and so does a field whose values nobody has seen.
+void keepKind(FieldDescription&, const FieldDescription& before, bool isUnseen);
 
 // One index for each field, in their order, then the table's own indexes over several of them.
 TableIndexes indexesOfFields(Connection&, const Table&, const std::vector<Column>&, const TableDescription&);

@@ -57,13 +57,15 @@ ErrorCode asDirectoryFailure(ErrorCode result) {
   return result == error::databaseFileNotFound ? result : QMSetError(error::databaseFileNotFound, result);
 }
 
-bool hasTextOfOtherKind(const DBTableRecord& stored, const TableDescription& now) {
+// Whether a field is a memo now, or a string, and was not. Its texts may be the cause, or that it has no
+// values.
+bool hasOtherTexts(const DBTableRecord& stored, const TableDescription& now) {
   return std::ranges::any_of(now.fields, [&](const FieldDescription& field) {
     const auto before = DBFindField(stored, field.name);
     if (!before) return false;
     const FieldType type = stored.fields[*before].type;
     return (type == FieldType::String && IsMemoType(field.type)) ||
-           (IsMemoType(type) && field.type == FieldType::String);
+           (type != FieldType::String && field.type == FieldType::String);
   });
 }
 
@@ -132,9 +134,9 @@ ErrorCode DBTableReopener::describeServerTable(DBTableRecord& stored, DBTableRec
   if (auto e = DBOpenServerTable(onlyCompares ? unkept : connection_, opened, info,
                                  {.callerValues = asking_ == DBReopenAsking::ForAll ? nullptr : &values}))
     return e;
-  // The report would lose such a field, though it may only have other texts just now. A driver that is told
+  // The report would lose such a field, though it may only have other values just now. A driver that is told
   // of the field can leave it as it is.
-  if (stored.kind != TableKind::StoredProcedure && hasTextOfOtherKind(stored, info.table)) {
+  if (stored.kind != TableKind::StoredProcedure && hasOtherTexts(stored, info.table)) {
     const TableDescription known = DBMakeDataFileInfo(stored);
     if (auto e = opened.session->driver->SQLFetchDataFileInfo(opened.handle, info.table, nullptr, &known))
       return e;

@@ -195,14 +195,9 @@ ErrorCode DictStoredQuery::Run(bool readRows) {
 }
 
 ErrorCode DictStoredQuery::RunForNewColumns() {
-  std::unique_ptr<DictStoredTable> former = std::move(result_);
-  std::optional<SavedDataDescription> formerColumns = std::exchange(storedColumns_, {});
-  if (query_) query_->FreeInfo();
-  const ErrorCode result = Run(/*readRows=*/false);
-  if (!result) return 0;
-  result_ = std::move(former);
-  storedColumns_ = std::move(formerColumns);
-  return result;
+  if (auto e = query_->Execute(QueryTypes::New)) return e;
+  if (auto e = query_->Close()) return e;
+  return CreateResultTable();
 }
 
 // ---- Verifying

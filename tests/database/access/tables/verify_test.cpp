@@ -247,6 +247,18 @@ TEST_CASE("A string whose texts have become too long is not read until it has mo
   }
 }
 
+TEST_CASE("A computed column of numbers stays one when all its values go") {
+  TablesTest test;
+  const SampleDatabase shop(
+      BackEnd::Sqlite,
+      "CREATE TABLE t(i int); INSERT INTO t VALUES (1); CREATE VIEW v AS SELECT i * 2 AS n FROM t");
+  test.addTable(shop, "v");
+  shop.execute("DELETE FROM t");
+  CHECK(!DBDefHasChanged(test.database));
+  CHECK(test.verify() == 0);
+  CHECK(test.table(0).fields[0].type == FieldType::Number);
+}
+
 TEST_CASE("A memo stays one when its long texts go") {
   for (BackEnd backEnd : kBackEnds) {
     TablesTest test;

@@ -698,6 +698,32 @@ TEST_CASE("A report finds the columns of its query by their names when the query
     }
 }
 
+TEST_CASE("A verified query keeps numbers that have no values now, and strings whose texts have grown") {
+  RunQuery query(Lines{});
+  query.server.execute("CREATE TABLE goods(amount numeric, note text); INSERT INTO goods VALUES (2, 'a')");
+  query.addTable("goods", query.logOn());
+  query.sqlText = "SELECT amount * 2 AS twice, note FROM goods";
+  query.write();
+  LinkedTables report;
+  REQUIRE(DBAttachDocumentFile(report.database, query.path) == 0);
+  report.use("Query.twice Query.note");
+  const std::string longText(400, 'z');
+  for (const std::string& note : {std::string(), longText}) {
+    query.server.execute("DELETE FROM goods");
+    if (!note.empty()) query.server.execute("INSERT INTO goods VALUES (NULL, '" + note + "')");
+    CHECK(bool(guarded([&] { report.rows(); })) == !note.empty());
+    CHECK(report.definition.HasChanged() == !note.empty());
+    CHECK(report.definition.Verify({.silently = true}) == 0);
+    for (const auto& [name, type] :
+         {std::pair("Query.twice", FieldType::Number), {"Query.note", FieldType::String}}) {
+      DBColumnInfo column;
+      QMThrowError(DBDefDescribeField(report.database, report.field(name), column));
+      CHECK(column.type == type);
+    }
+  }
+  CHECK(report.rows() == Lines{"|" + longText});
+}
+
 TEST_CASE(
     "A report that is opened while a column of its query is missing keeps the query, and names the column") {
   RunQuery query({"orders"});
