@@ -224,9 +224,9 @@ ErrorCode DBNestUnlinkedTables(const DBLinkList& links, DBReadPlan& plan) {
   for (const auto& table : plan.tables) deepest = std::max(deepest, table->level);
   for (;;) {
     std::vector<DBReadTable*> tree;
-    size_t most = 0;
+    size_t most = 0;  // wanted tables; of starts that reach as many, the first is wanted itself
     for (const auto& start : plan.tables) {
-      if (!start->wanted || !isLeftOver(start)) continue;
+      if (!isLeftOver(start)) continue;
       std::vector<DBReadTable*> reached = leftOversFrom(links, plan, *start);
       const size_t wanted = std::ranges::count_if(reached, &DBReadTable::wanted);
       if (wanted <= most) continue;

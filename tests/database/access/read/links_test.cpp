@@ -253,6 +253,16 @@ TEST_CASE("in a cross product, tables keep to their links also where the driving
        "SELECT topic, a.name, b.name, price FROM calls JOIN customers a ON a.id = customer, "
        "(SELECT name, price FROM customers c LEFT JOIN orders o ON c.id = customer LEFT JOIN items ON item = "
        "code) b"},
+      {"two tables below an unused one",
+       {"customers", "orders", "calls", "others=customers", "bought=orders", "called=calls"},
+       {{"customers.id", "orders.customer"},
+        {"customers.id", "calls.customer"},
+        {"others.id", "bought.customer"},
+        {"others.id", "called.customer"}},
+       "orders.id calls.topic bought.id called.topic",
+       "SELECT o.id, c.topic, b.id, b.topic FROM customers a JOIN orders o ON a.id = o.customer JOIN calls c "
+       "ON a.id = c.customer, (SELECT o.id, c.topic FROM customers a LEFT JOIN orders o ON a.id = o.customer "
+       "LEFT JOIN calls c ON a.id = c.customer) b"},
   };
   for (const LinkCase& c : cases)
     for (const Place place : {Place::Sqlite, Place::Postgres}) {
