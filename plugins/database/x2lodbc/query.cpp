@@ -22,6 +22,20 @@ std::string readableQuery(const std::string& text, const std::vector<sql::Column
          sql::sourceOf({.query = sql::withoutEndMark(text)}) + " AS result(" + sql::joined(names, ", ") + ")";
 }
 
+// Answers whether some values may not fit the field.
+bool keepType(SavedField& field, const SavedDataFieldRecord& known, bool mayChange) {
+  field.name = driverText(known.name);
+  const auto type = FieldType(known.type);
+  if (!canHold(type, known.length)) return false;
+  FieldDescription now{.type = field.type, .length = field.length};
+  sql::keepKind(now, {.type = type, .length = known.length}, field.isUnseen);
+  field.isNarrowed = !mayChange && (now.type != type || now.length > known.length);
+  field.type = mayChange ? now.type : type;
+  field.length = mayChange ? now.length : known.length;
+  field.isWhole = field.isWhole && IsNumericType(field.type);
+  return field.isNarrowed;
+}
+
 }  // namespace
 
 RunningQuery::RunningQuery(std::unique_ptr<sql::Transaction> transaction, sql::Statement statement)
@@ -82,25 +96,22 @@ void RunningQuery::readAhead(std::span<sql::Sample> columns) {
 
 bool RunningQuery::keepTypes(std::span<const SavedDataFieldRecord* const> kept, bool mayChange) {
   bool differ = false;
-  std::vector<const SavedDataFieldRecord*> left(kept.begin(), kept.end());
-  for (SavedField& field : fields_) {
-    // Of several columns with one name, each has its own type.
-    const auto same =
-        std::ranges::find_if(left, [&](const auto* one) { return driverText(one->name) == field.name; });
-    if (same == left.end()) continue;
-    const auto type = FieldType((*same)->type);
-    const uint16_t length = (*same)->length;
-    left.erase(same);
-    if (!canHold(type, length)) continue;
-
-    FieldDescription now{.type = field.type, .length = field.length};
-    sql::keepKind(now, {.type = type, .length = length}, field.isUnseen);
-    field.isNarrowed = !mayChange && (now.type != type || now.length > length);
-    differ |= field.isNarrowed;
-    field.type = mayChange ? now.type : type;
-    field.length = mayChange ? now.length : length;
-    field.isWhole = field.isWhole && IsNumericType(field.type);
-  }
+  std::vector<const SavedDataFieldRecord*> known(kept.begin(), kept.end());
+  std::vector<SavedField*> fields;
+  for (SavedField& field : fields_) fields.push_back(&field);
+  // Of several columns with one name, each has its own type.
+  const auto keepWhere = [&](auto isSameName) {
+    std::erase_if(known, [&](const SavedDataFieldRecord* one) {
+      const auto same = std::ranges::find_if(
+          fields, [&](const SavedField* field) { return isSameName(field->name, driverText(one->name)); });
+      if (same == fields.end()) return false;
+      differ |= keepType(**same, *one, mayChange);
+      fields.erase(same);
+      return true;
+    });
+  };
+  keepWhere(std::equal_to<std::string>());
+  keepWhere(equalNames);
   return differ;
 }
 

@@ -655,6 +655,7 @@ TEST_CASE("A report finds the columns of its query by their names when the query
     std::string failure = "";
   } cases[] = {
       {"note varchar(9), id integer, amount numeric", "('a', 1, 5.5), ('b', 2, 6.5)", rows},
+      {"\"Note\" varchar(9), id integer, amount numeric", "('a', 1, 5.5), ('b', 2, 6.5)", rows},
       {"more integer, amount varchar(9), id numeric, note text", "(7, '5.5', 1, 'a'), (8, '6.5', 2, 'b')",
        rows},
       {"id integer, note text, amount integer", "(1, 'a', 5), (2, NULL, NULL)", {"1|5|a", "2||"}},
