@@ -179,8 +179,8 @@ class SqliteConnection final : public Connection {
   }
 
   std::unique_ptr<Rows> stream(const std::string& query, std::span<const Cell> parameters) override {
-    if (!parameters.empty()) return ask(query, parameters);
-    return std::make_unique<RowsAhead>(*this, start(query));
+    if (parameters.empty()) return std::make_unique<RowsAhead>(*this, start(query));
+    return std::make_unique<CheckedRows>(*this, ask(query, parameters));
   }
   std::unique_ptr<Rows> streamDistinct(const std::string& query, const std::string& all) override {
     if (!plans_.of(query).seeksRepeatedRows()) return nullptr;
@@ -343,6 +343,16 @@ class SqliteConnection final : public Connection {
   void refuseIfUsed() const {
     if (unused_ && stateOfUnusedFile(path_) != unused_) checkSqlite(database_.get(), SQLITE_BUSY);
   }
+  struct CheckedRows final : Rows {
+    CheckedRows(SqliteConnection& owner, std::unique_ptr<Rows> rows) : owner(owner), rows(std::move(rows)) {}
+    const Cell* next() override {
+      const Cell* const row = rows->next();
+      if (!row) owner.checkRows();
+      return row;
+    }
+    SqliteConnection& owner;
+    const std::unique_ptr<Rows> rows;
+  };
   // What was read while somebody wrote may be wrong. The end tells it.
   struct UntilUsed final : PreparedStatement {
     UntilUsed(const SqliteConnection& owner, std::unique_ptr<PreparedStatement> rows)
@@ -493,8 +503,8 @@ class SqliteConnection final : public Connection {
     return hasLock_ && file_ && stateOf(path_) != locked_ && fileAt(path_) == file_;
   }
 
-  // Each read of a subreport asks, so it looks at the file only once. Where links have led SQLite to the file,
-  // it goes by that other path.
+  // Each read of a subreport asks, so it looks at the file only once. Where links have led SQLite to the
+  // file, it goes by that other path.
   bool hasMoved() const {
     if (path_.empty()) return false;
     const std::string opened = sqlite3_db_filename(database_.get(), "main");

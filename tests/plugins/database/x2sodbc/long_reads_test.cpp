@@ -354,6 +354,20 @@ TEST_CASE("a read that another file is copied over ends with a failure, not with
   }
 }
 
+TEST_CASE("a read with a parameter fails too when another file is copied over its own") {
+  const TestFolder folder;
+  const std::string file = folder / "shop.db", next = folder / "next.db";
+  for (const std::string& path : {file, next})
+    SqliteDatabase(path).execute("CREATE TABLE t(i int); " + numbers(3'000) +
+                                 "INSERT INTO t SELECT i FROM n");
+  const Transaction transaction(std::make_shared<Session>(resolveDataSource({.server = file})));
+  const Cell least = Cell::decimal(1);
+  const auto rows = transaction->stream("SELECT i FROM t WHERE i >= ?", std::span(&least, 1));
+  CHECK(rows->next());
+  std::filesystem::copy_file(next, file, std::filesystem::copy_options::overwrite_existing);
+  CHECK_THROWS_AS(while (rows->next()){}, Failure);
+}
+
 TEST_CASE("a file that was written since the last read, and is locked now, is not taken for a lost server") {
   // SQLite counts how long it has slept, and need not sleep for that.
   struct SleeplessSqlite {
