@@ -54,6 +54,7 @@ class ReportSource : public Faces<ReportSource, ViewerBody, IVantrelReportSource
   void Cancel(int32_t sink);
   void Update(int32_t sink);  // The pages are formatted anew, but for those of subreports.
 
+  void UseValues(const PromptingInfo& given) { given.Apply(*document()); }
   std::string GetTitle() const;
   std::string GetReadingMoment() const;  // Records of subreports may be younger.
   bool HasAllRecords() const;

@@ -165,6 +165,8 @@ void PageSource::Refresh() {
 
 void PageSource::Print(const ReportViewName& view, HWND parent) {
   if (!CanPrint(view)) check(E_NOTIMPL);
+  // The report has those of the last request, which may have been another viewer's.
+  check(part<IVantrelReportReading>()->UseValues(values_));
   const ComPtr<IVantrelViewerOutput> output = part<IVantrelViewerOutput>();
   check(output->SetDialogParentWindow(int32_t(parent)));
   check(output->Output(Bstr(view.group).get()));

@@ -3,12 +3,21 @@
 #include "client/Application.h"
 #include "client/DatabaseTables.h"
 #include "client/FieldObject.h"
+#include "client/ParameterFieldDefinition.h"
+#include "client/ParameterFieldDefinitions.h"
+#include "client/ParameterValue.h"
+#include "client/ParameterValueInfo.h"
+#include "client/ParameterValueInfos.h"
+#include "client/ParameterValues.h"
 #include "client/viewer/found_text.h"
+#include "dialogs/print.h"
 #include "framework/document/summary_info.h"
 #include "orders/report_parts.h"
 #include "output/formatting/objects/sheet.h"
 #include "output/formatting/subreport/customers.h"
+#include "output/print/pdf_pages.h"
 #include "output/print/viewed.h"
+#include "platform/window/script.h"
 #include "support/handles.h"
 #include "support/sample_database.h"
 
@@ -90,6 +99,39 @@ TEST_CASE("Once a half-read report begins to read anew, all its pages show what 
     CHECK(firstOf(1) == 1001);
     CHECK(firstOf(2) > 1000);
     CHECK(firstOf(7) > 1000);
+  }
+}
+
+TEST_CASE("Each viewer of a report prints with its own values for the parameters") {
+  const SampleDatabase shop(BackEnd::Sqlite, "CREATE TABLE t(id int); INSERT INTO t VALUES (1), (2), (3)");
+  const TestFolder folder;
+  const client::Report report = client::Application::create().NewReport();
+  report.setDisplayProgressDialog(false);
+  report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", shop.server());
+  report.ParameterFields().Add("Id", vrNumberField).SetCurrentValue(3);
+  report.setRecordSelectionFormula("{t.id} = {?Id}");
+  report.Sections()["D"].AddFieldObject("{t.id}", 0, 0);
+  report.SelectPrinter("PDF", "PDF", folder / "printed.pdf");
+  const auto givenFor = [](int32_t id) {
+    const auto value = client::ParameterValue::create();
+    value.setStartValue(id);
+    const auto values = client::ParameterValues::create();
+    values.Add(value);
+    const auto info = client::ParameterValueInfo::create();
+    info.setParameterName("Id");
+    info.setParameterValues(values);
+    const auto infos = client::ParameterValueInfos::create();
+    infos.Add(info);
+    return infos;
+  };
+  PageSource first(report.get(), givenFor(1)), second(report.get(), givenFor(2));
+  for (const auto& [viewer, id] : {std::pair(&first, "1"), {&second, "2"}, {&first, "1"}}) {
+    CAPTURE(id);
+    DialogScript(printDialog::kTemplate).press(IDOK).queue();
+    viewer->Print({}, {});
+    CHECK(DialogScript::failures() == "");
+    CHECK(linesOfPdf(folder / "printed.pdf") == std::vector<std::vector<std::string>>{{id}});
+    CHECK(wordsOf(second, {}, 1) == "2");
   }
 }
 
