@@ -107,7 +107,7 @@ class RDReportObject : public RDNamedObjectWithProxy {
   void SetHeight(int32_t);
   virtual void SetRect(const Rect&);
   Rect GetContentRect() const;
-  Rect GetFullRect() const;  // Includes the lines and the shadow of the design's border.
+  Rect GetFullRect() const;  // Includes the lines and the shadow of its border as it is now.
   // The size that its content asks for, whatever size it has now.
   virtual std::optional<Size> GetNaturalSize() const { return {}; }
   virtual std::optional<int32_t> GetBaseline() const { return {}; }  // Counts from the object's top.
