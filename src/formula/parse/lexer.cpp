@@ -211,14 +211,15 @@ void FLLexer::readField() {
   const auto isKnown = [&] {
     return !host_.LookupField(*name, field) && field;
   };
-  // A column may have braces in its own name: "Share {net}".
+  // A column may have braces in its own name: "Share {net}", "a}b".
+  const FLSourceReader firstEnd = reader_;
   while (!isKnown()) {
-    if (std::ranges::count(*name, '{') <= std::ranges::count(*name, '}'))
-      return ReportError(error::unknownFieldName);
     *name += '}';
     while (reader_.ReadChar() != '}') {
-      if (endsLine(reader_.current()) || name->size() > kFLMaxTextLength)
+      if (endsLine(reader_.current()) || name->size() > kFLMaxTextLength) {
+        reader_ = firstEnd;
         return ReportError(error::unknownFieldName);
+      }
       appendCharacter(*name, reader_.current());
     }
   }

@@ -211,14 +211,18 @@ TEST_CASE("The page is turned where portrait has no room for readable columns, a
 }
 
 TEST_CASE("Groups are formed on a column with braces in its name") {
-  ExpertReport report(ExpertKind::Standard);
-  report.database.execute(
-      "CREATE TABLE parts(\"Share {net}\" VARCHAR(20)); INSERT INTO parts VALUES ('half')");
-  addOrdersTables(report.definition().GetDatabaseDefinition(), {report.folder / "orders.db"}, {"Parts"});
-  report.choose({"Parts.Share {net}"});
-  report.addGroup("Parts.Share {net}", {{"Parts.Share {net}", vrSTCount}});
-  report.build();
-  CHECK(below("Share {net}", report.print()).starts_with("half\n"));
+  for (const std::string name : {"Share {net}", "a}b", "}"}) {
+    CAPTURE(name);
+    ExpertReport report(ExpertKind::Standard);
+    report.database.execute("CREATE TABLE parts(\"" + name +
+                            "\" VARCHAR(20)); INSERT INTO parts VALUES ('half')");
+    addOrdersTables(report.definition().GetDatabaseDefinition(), {report.folder / "orders.db"}, {"Parts"});
+    const std::string column = "Parts." + name;
+    report.choose({column.c_str()});
+    report.addGroup(column.c_str(), {{column.c_str(), vrSTCount}});
+    report.build();
+    CHECK(below(name, report.print()).starts_with("half\n"));
+  }
 }
 
 TEST_CASE("The bold names of groups are whole, however narrow their column is") {
