@@ -113,6 +113,19 @@ TEST_CASE("A group for each month, or longer, is called as on the page") {
   }
 }
 
+TEST_CASE("A group of days has no time in the report's format, as on the page") {
+  for (const auto& [condition, row] : {std::pair(int32_t(vrGCDaily), "3/5/2024,s,2\r\n"),
+                                       {int32_t(vrGCWeekly), "3/3/2024,s,2\r\n"},
+                                       {int32_t(kDateTimeBySecond), "3/5/2024   2:07:00PM,s,2\r\n"}}) {
+    KeptReport report(1);
+    RDGroupAreaPair& group =
+        report.addGroup(report.addFormula("At", "DateTime (2024, 3, {O.Id} + 4, 14, 7, 0)"), condition);
+    report.show(*group.GetHeaderArea().GetSections()[0], *group.GetGroupOptions().GetGroupNameField());
+    ExportSeparatedValuesOptions options{.useReportDateFormat = 1, .columnNames = 0};
+    CHECK(LibraryExport("k7msepv").run(report.document(), 2, &options) == row);
+  }
+}
+
 TEST_CASE("A time alone is exported, too, where others have a date") {
   KeptReport report(2);
   report.show(report.details(),

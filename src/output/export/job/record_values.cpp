@@ -15,11 +15,13 @@
 #include "report/document/report_document.h"
 #include "report/fields/field_data_value.h"
 #include "report/fields/field_definition.h"
+#include "report/fields/special_fields.h"
 #include "report/formats/border.h"
 #include "report/formats/section_options.h"
 #include "report/formats/value_formatting.h"
 #include "report/objects/blob_object.h"
 #include "report/objects/field_object.h"
+#include "report/objects/group_options.h"
 #include "report/objects/object_format.h"
 #include "report/objects/subreport_object.h"
 #include "report/text/value_source.h"
@@ -38,7 +40,15 @@ ValueBytes wholeNumber(double value) {
       T(std::clamp<double>(value, std::numeric_limits<T>::min(), std::numeric_limits<T>::max())));
 }
 
-// A value that a library has made or changed.
+// The name of a group of days, or of longer periods, has no time (FLValue::GroupValueForCondition).
+bool namesDays(const RDFieldDefinition& field) {
+  if (field.GetStorageKind() != FieldKind::GroupName || field.GetValueType() != FieldType::DateTime)
+    return false;
+  const RDGroupOptions* group = static_cast<const RDGroupNameFieldDefinition&>(field).FindGroup();
+  return group && group->GetCondition() < kDateTimeBySecond;
+}
+
+// A value that a library has made, changed or copied.
 ValueBytes bytesOfValue(const ExportValue& value, FieldType type) {
   if (value.isNull) return {};
   switch (type) {
@@ -274,6 +284,8 @@ int32_t ExportRecordValues::formatValue(Object object, const ExportValue* value,
     if (!value->isNull && bytesOf(own->value, bytes)) return kExportNoMemory;
   } else if (value) {
     made = bytesOfValue(*value, shown->type);
+    if (made.data() && namesDays(*shown->field))
+      made = ValueBytes::Of(DateTime{valueAs<DateTime>(made.data()).day, kNoTime});
     bytes = made.data();
   }
   if (!resolveFieldFormat(*shown, lent.format)) return kExportWrongObject;
