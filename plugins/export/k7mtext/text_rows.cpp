@@ -81,10 +81,12 @@ class RowCollector {
         isShown[found->second] = true;
         shown.push_back({designed.place, object.rect});
         indent = std::min(indent, object.rect.left - designed.place.left);
-        notePlace(designed, object.rect);
+        notePlace(designed, object.rect, section);
       } else if (!object.lines.empty()) {
-        places_.push_back(columnOf(object, section));
+        addPlace(columnOf(object, section), section);
       }
+
+    if (shown.empty()) return;
 
     // By how much what has grown above a place has moved it.
     const auto growthAbove = [&](const Rect& place) {
@@ -101,26 +103,41 @@ class RowCollector {
           shown, {}, [&](const Shown& one) { return std::abs(one.design.top - design.top); });
       const int32_t down =
           beside.place.top - beside.design.top + growthAbove(design) - growthAbove(beside.design);
-      notePlace(known.objects[i], design.moved({indent, down}));
+      notePlace(known.objects[i], design.moved({indent, down}), section);
     }
   }
 
-  void notePlace(const KnownObjects::Object& object, Rect place) {
+  void notePlace(const KnownObjects::Object& object, Rect place, const PageSection& section) {
     place.bottom = std::max(place.bottom, place.top + object.room);
-    if (object.mayShowText) places_.push_back(place);
+    if (object.mayShowText) addPlace(place, section);
+  }
+
+  static bool isGrid(const PageObject& object) {
+    return object.kind == PageObject::Kind::Graphic && object.name.empty();
   }
 
   // A cell of a cross-tab stands for its column there, from the top of the grid to its end.
   static Rect columnOf(const PageObject& cell, const PageSection& section) {
     Rect column = cell.rect;
     for (const PageObject& grid : section.objects)
-      if (grid.kind == PageObject::Kind::Graphic && grid.name.empty() && grid.rect.left <= cell.rect.left &&
-          grid.rect.top <= cell.rect.top && grid.rect.right >= cell.rect.right &&
-          grid.rect.bottom >= cell.rect.bottom) {
+      if (isGrid(grid) && grid.rect.left <= cell.rect.left && grid.rect.top <= cell.rect.top &&
+          grid.rect.right >= cell.rect.right && grid.rect.bottom >= cell.rect.bottom) {
         column.top = grid.rect.top;
         column.bottom = grid.rect.bottom;
       }
     return column;
+  }
+
+  // What stands to the left of a grid keeps its column in all rows of that, or these would not agree.
+  void addPlace(Rect place, const PageSection& section) {
+    const Rect own = place;
+    for (const PageObject& grid : section.objects)
+      if (isGrid(grid) && own.left < grid.rect.left && own.top < grid.rect.bottom &&
+          grid.rect.top < own.bottom) {
+        place.top = std::min(place.top, grid.rect.top);
+        place.bottom = std::max(place.bottom, grid.rect.bottom);
+      }
+    places_.push_back(place);
   }
 
   void collect(const PageObject& object, const std::string& path) {

@@ -128,6 +128,19 @@ TEST_CASE("The members of its slices stand above the table, as they do on pages"
   CHECK(target.query("SELECT count(\"2023\") FROM Toys") == TextRows{{"5"}});
 }
 
+TEST_CASE("The rows below a heading beside its grid keep their columns in a text with tabs") {
+  const Star star;
+  KeptReport report(KeptReport::Bare{});
+  addOlapGrid(*report.definition().GetSection(AreaKind::Report, 0), star,
+              {.rows = {{"Product", 2, 2}},
+               .columns = {{"Date", 2, 2}},
+               .slices = {{"Measures", "\\\\Orders"}},
+               .heading = {"Region"},
+               .placement = OLAPItemEntry::Left});
+  CHECK(LibraryExport("k7mtext").run(report.document(), 1) ==
+        "Region\t\t2023\t2024\n\tTools\t61.00\t67.00\n\tToys\t77.00\t70.00\n");
+}
+
 namespace {
 
 // Three records with a grid each, just opened. The database of their cube has gone.

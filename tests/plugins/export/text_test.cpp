@@ -262,3 +262,18 @@ TEST_CASE("The cells of a cross-tab stand below their headings in a text with ta
   CHECK(LibraryExport("k7mtext").run(documentOf(report.get()), 1) ==
         "\t\t2\t7\tTotal\n\t0\t0\t4\t4\n1\t1\t2\t0\t3\nTotal\t1\t2\t4\t7\n");
 }
+
+TEST_CASE("A cross-tab keeps its columns below the end of what stands to its left in a text with tabs") {
+  const SampleDatabase database(BackEnd::Sqlite,
+                                "CREATE TABLE t(a INT, n INT); INSERT INTO t VALUES(1,4),(2,1),(2,2)");
+  const client::Report report = client::Application::create().NewReport();
+  report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", database.server());
+  const client::Section footer = report.Sections()["RF"];
+  for (const int32_t left : {0, 6000}) {
+    const client::CrossTabObject sums = footer.AddCrossTabObject(left, 0);
+    sums.SummaryFields().Add("{t.n}");
+    if (left) sums.RowGroups().Add("{t.a}");
+  }
+  CHECK(LibraryExport("k7mtext").run(documentOf(report.get()), 1) ==
+        "\tTotal\t\tTotal\nTotal\t7\t1\t4\n\t\t2\t3\n\t\tTotal\t7\n");
+}
