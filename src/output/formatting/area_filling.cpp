@@ -285,6 +285,7 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
   const bool areaStaysWhole = run.options->keepTogether && !run.began && CanKeepTogether(run.first->mark);
   const bool groupStaysWhole = keptPlace_ && !hasColumnFor(run.area);
   const bool isBelowSpace = !label && !CanKeepTogether() && page_->GetSpaceAbove() > 0;
+  reader_->showsSymbols = isAboveRecords(section) ? reader_->firstOnPage : !symbolsShown_;
   SectionRequest request{section, *reader_, record_, options, /*available=*/0, Overflow::Split, mode_};
   indent(request, *run.options);
   if (resumes) request.began = run.began.get();
@@ -446,6 +447,7 @@ ErrorCode PFPageBuilder::formatFixedSection(FormatEvent& event, int32_t& footerR
                                             bool& fits) {
   RDSection& section = event.section;
   const bool footer = !section.IsHeader();
+  reader_->showsSymbols = reader_->firstOnPage;
   Options ofArea, options;
   if (auto e = resolveOptions(section, event, ofArea, options)) return e;
   if (!isVisible(section, *ofArea, *options)) {

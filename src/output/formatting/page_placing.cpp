@@ -158,6 +158,8 @@ bool PFFormattedPage::AddSection(Ref<PFFormattedSection> section) {
   section->mark_ = TakeMark();
   place(*section);
   if (section->IsBody() && !section->isSpaceAbove) firstBodyMark_ = std::min(firstBodyMark_, section->mark_);
+  if (section->IsBody() && !isAboveRecords(section->GetSection()))
+    firstBelowHeadersMark_ = std::min(firstBelowHeadersMark_, section->mark_);
   return true;
 }
 
@@ -226,7 +228,8 @@ void PFFormattedPage::RemoveSectionsFrom(uint32_t mark) {
       y_ = sections_.back()->position.y;
       lastShown_ = nullptr;
     }
-  if (firstBodyMark_ >= mark) firstBodyMark_ = UINT32_MAX;
+  for (uint32_t* first : {&firstBodyMark_, &firstBelowHeadersMark_})
+    if (*first >= mark) *first = UINT32_MAX;
 }
 
 void PFFormattedPage::Reset() {

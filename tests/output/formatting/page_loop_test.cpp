@@ -224,6 +224,29 @@ TEST_CASE("A formula that is suppressed if duplicated is not shown again behind 
   }
 }
 
+TEST_CASE("An amount with one currency symbol on each page has it in the first record that shows the amount") {
+  const struct {
+    const char *hidden, *shown;  // the condition that hides details
+  } cases[] = {
+      {"False", "A a1 $1.00 a2 2.00 /A B b1 3.00 /B"},
+      {"{T.Item} = 'a1'", "A a2 $2.00 /A B b1 3.00 /B"},
+      {"True", "A /A $2.00 B /B 3.00"},
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.hidden);
+    Book book({"a1", "a2", "b1"});
+    book.paper.cy = 20 * Book::kLine;
+    const bool hidesAll = std::string_view(c.hidden) == "True";
+    RDFieldObject& amount = book.show(hidesAll ? book.footer() : book.details(), "CCur ({T.Amount})");
+    RDFieldFormat format = *amount.GetFieldFormat();
+    format.currency.edit().currencySymbolType = vrCSTFloatingSymbol;
+    format.currency.edit().useOneSymbolPerPage = true;
+    must(amount.SetFieldFormat(format));
+    book.when(book.details(), SectionOption::Suppress, c.hidden);
+    CHECK(book.read() == c.shown);
+  }
+}
+
 TEST_CASE("The name of a group that has gone is empty") {
   Book book;
   book.paper.cy = 20 * Book::kLine;

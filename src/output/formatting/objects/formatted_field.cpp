@@ -270,7 +270,7 @@ ErrorCode PFFormattedFieldObject::layOutValueText(const FormatRequest& request, 
                  .fontColour = fontColour_,
                  .alignment = format_->horAlignment,
                  .canGrow = canGrow(),
-                 .showSymbol = request.reader.firstOnPage,
+                 .showSymbol = request.reader.showsSymbols,
                  .size = textRoom()};
   if (isRotated())
     std::swap(box.size.cx, box.size.cy);

@@ -92,7 +92,7 @@ TEST_CASE_FIXTURE(Sheet, "the first record of a page has its duplicates and its 
   });
   auto row = [&](size_t number, bool firstOnPage) {
     reader->row = number;
-    reader->firstOnPage = firstOnPage;
+    reader->firstOnPage = reader->showsSymbols = firstOnPage;
     return drawn(*format(label)) + "," + drawn(*format(name)).substr(0, 2) + "," + drawn(*format(amount));
   };
   CHECK(row(1, true) == "Name,An,$80.00");
