@@ -74,16 +74,11 @@ RDSection* RDReportObjectProxy::Parent() const {
 
 // ---- Where it is
 
-// The object's place with its border, which a handler may have changed.
-static Rect fullRectOf(const RDReportObject& object) {
-  return (*object.GetAdornment())->GetOuterRect(object.GetContentRect());
-}
-
 int32_t RDReportObjectProxy::Left() const {
-  return fullRectOf(object()).left;
+  return object().GetFullRect().left;
 }
 int32_t RDReportObjectProxy::Top() const {
-  return fullRectOf(object()).top;
+  return object().GetFullRect().top;
 }
 int32_t RDReportObjectProxy::Width() const {
   return object().GetWidth();
@@ -134,7 +129,7 @@ Status RDReportObjectProxy::ApplyAdornment(const RDAdornmentType& border) {
     RecordChange();
     return doWithoutHistory(ChangeAdornmentCommand(*report.GetDocument(), object, border));
   }
-  const Rect before = fullRectOf(object);
+  const Rect before = object.GetFullRect();
   const bool mayChange = object.MayGrow() || object.HasConditionalFormulas();
   ObjectSectionNotice notice(object, object.GetSection(), before, mayChange, /*flags=*/1);
   if (auto e = object.SetAdornment(border)) return e;

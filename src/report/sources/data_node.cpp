@@ -86,6 +86,7 @@ ErrorCode DSDataSourceNodeList::Analyse(const AnalysisRequest& request, DSDataSo
   };
   if (newSource && !isNeeded) return apply(*newSource);
   if (isNeeded) {
+    dirty_ = true;  // and stays so after a failure
     if (auto e = analysis->Analyse(request)) return e;
     isDirect_ = request.direct;
   }

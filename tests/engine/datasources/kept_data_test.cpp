@@ -1186,6 +1186,32 @@ TEST_CASE(
   }
 }
 
+TEST_CASE("A report that the older format has no room for goes on after such a save has failed") {
+  KeptReport report;
+  report.document().SetPrintDate(QMDateToDayNumber(2004, 5, 5), true);
+  std::string lengths = "0";
+  for (int i = 0; i < 300; ++i) {
+    const std::string name = "Long" + std::to_string(i);
+    report.addFormula(name, "{O.City} + Space(240)");
+    lengths += " + Length({@" + name + "})";
+  }
+  report.show(report.details(), report.addFormula("Lengths", lengths));
+  report.show(report.details(), report.addParameter("Rate", FieldType::Number));
+  const auto rowsFor = [&](double rate, DataSourceUse& use) {
+    prepareForRate(report, rate, use);
+    must(use->ReadAllRecords(nullptr));
+    return report.words.ofSource(*use);
+  };
+  DataSourceUse one, two;
+  const std::string rows = rowsFor(1, one);
+  CHECK(report.document().AnalyseAllReports({.direct = true}));
+  QMClearError();
+  CHECK(rowsFor(1, one) == rows);
+  rowsFor(2, two);
+  const auto& analysis = dynamic_cast<const DSReportAnalysis&>(*two->GetAnalysis());
+  CHECK(analysis.GetLevelOf(report.field("@Lengths")) == EvaluationLevel::WhilePrinting);
+}
+
 TEST_CASE("A save in the older format leaves the date of the data, and the count of those that were read") {
   KeptReport report;
   const auto dateOf = [](KeptReport& of) {
