@@ -92,13 +92,27 @@ ErrorCode compareTable(const DBConnectionRecord& connection, DBTableReopener& re
   return result;
 }
 
+// Only a run tells whether a query's columns need other types by now. One that somebody reads, that keeps its
+// rows or that lacks a value answers what its last run has found, and so does one that fails.
+bool needsOtherTypes(DictQueryDocument& document) {
+  InfoLibQuery* query = document.GetQuery();
+  if (!query || query->HasOtherTypes()) return query != nullptr;
+  const DictFieldManager& manager = document.GetFieldManager();
+  for (size_t i = 0; i < manager.GetParameterFieldCount(); ++i)
+    if (!manager.GetPromptBytes(*manager.GetParameterField(i), document.subreportName)) return false;
+  if (!query->IsOpen() || query->HasOpenQuery() || document.UsesSavedData() || query->Execute()) return false;
+  (void)query->Close();
+  (void)document.Run(/*readRows=*/false);  // makes the table of its columns
+  return query->HasOtherTypes();
+}
+
 // Of a dictionary or a query that could not be opened, the database has only the names of the fields. That
 // counts as a change.
 bool documentHasChanged(DBOpenedDatabase& database) {
   if (!database.HasDocument()) return !database.infoFieldRefs.empty();
-  const DictQueryDocument* query = database.document->AsQuery();
-  return (query && query->GetQuery() && query->GetQuery()->HasOtherTypes()) ||
-         DBRecheckQueryFile(database) != 0;
+  const DBOptionsScope scope(withoutMessages(database.options));
+  DictQueryDocument* query = database.document->AsQuery();
+  return (query && needsOtherTypes(*query)) || DBRecheckQueryFile(database) != 0;
 }
 
 }  // namespace

@@ -725,6 +725,24 @@ TEST_CASE("A verified query keeps numbers that have no values now, and strings w
   CHECK(report.rows() == Lines{"|" + longText});
 }
 
+TEST_CASE("A query can be verified as soon as its texts have grown, before a read fails") {
+  RunQuery query(Lines{});
+  query.server.execute("CREATE TABLE goods(note text); INSERT INTO goods VALUES ('a')");
+  query.addTable("goods", query.logOn());
+  query.sqlText = "SELECT note FROM goods";
+  query.write();
+  LinkedTables report;
+  REQUIRE(DBAttachDocumentFile(report.database, query.path) == 0);
+  report.use("Query.note");
+  CHECK_FALSE(report.definition.HasChanged());
+  const std::string longText(400, 'z');
+  query.server.execute("UPDATE goods SET note = '" + longText + "'");
+  CHECK(report.definition.HasChanged());
+  CHECK(report.definition.Verify({.silently = true}) == 0);
+  CHECK_FALSE(report.definition.HasChanged());
+  CHECK(report.rows() == Lines{longText});
+}
+
 TEST_CASE(
     "A report that is opened while a column of its query is missing keeps the query, and names the column") {
   RunQuery query({"orders"});
