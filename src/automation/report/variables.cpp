@@ -150,7 +150,7 @@ Status CMReport::AutoSetUnboundFieldSource(Ready, VRBindingMatchType match, cons
       RDFormulaFieldDefinition* formula = findUnboundField(*document(), column.name);
       if (!formula || (match == vrBMTNameAndValue && !canShow(*formula, column.type))) continue;
       FormulaText source{"{" + column.tableAlias + "." + column.name + "}", FLSyntax::Vantrel};
-      // Formulas cannot name each column: some are pictures, or have a "}" in their names.
+      // Formulas cannot name each column: some are pictures, or have a line break in their names.
       if (CheckFormulaText(*formula, source)) continue;
       RecordChange();
       if (auto e = report.SetSelectionFormula(*formula, std::move(source.text), source.syntax)) return e;

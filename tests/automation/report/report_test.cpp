@@ -510,7 +510,7 @@ TEST_CASE("Unbound fields find the columns of their names") {
   const auto& computed = show("Name", "{Customers.Name} + '!'");
   const auto& faulty = show("Discount", "{Orders.Discount} +");
   // No formula can name these columns.
-  test.database().add("Orders", "Net}", FieldType::Number, {});
+  test.database().add("Orders", "Net\n", FieldType::Number, {});
   const auto& net = show("Net", "WhileReadingRecords; 0.0");
   const auto& photo = show("Photo", "WhileReadingRecords; 0.0");
 
