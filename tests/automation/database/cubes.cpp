@@ -1,6 +1,7 @@
 #include "client_shop.h"
 #include "olap/values/grid_values.h"
 #include "olap/values/olap_value_grid.h"
+#include "support/guarded_star.h"
 #include "support/olap_grid.h"
 
 using namespace vr;
@@ -36,19 +37,11 @@ TEST_CASE("After its data were discarded, a report shows the members that a cube
 }
 
 TEST_CASE("When a report gets another user, its cube's grid shows what that one may see, as its tables do") {
-  const PostgresDatabase server;
-  server.execute(starTables());
-  server.execute(
-      "CREATE ROLE zoe LOGIN PASSWORD 'zoes-word'; GRANT SELECT ON ALL TABLES IN SCHEMA public TO zoe;"
-      "ALTER TABLE sales ENABLE ROW LEVEL SECURITY; CREATE POLICY none ON sales FOR SELECT TO zoe USING "
-      "(false)");
-  server.registerDataSource("Star of two");
-  const TestFolder folder;
-  const std::string definition = folder / "star.cube";
-  writeFile(definition, starDefinition("Star of two"));
+  const GuardedStar star("Star of two", "zoe");
+  const std::string& definition = star.definition;
   const Variant none = Variant::missing();
-  const auto logOnOf = [](bool isZoe) {
-    return isZoe ? std::pair("zoe", "zoes-word") : std::pair(kPostgresUser, kPostgresPassword);
+  const auto logOnOf = [&](bool isZoe) {
+    return isZoe ? std::pair("zoe", star.password.c_str()) : std::pair(kPostgresUser, kPostgresPassword);
   };
   for (const bool isZoeFirst : {true, false}) {
     const TestReport report;

@@ -27,6 +27,14 @@ struct Printing {
   RDReportDocument& report_;
 };
 
+// Makes the change for each record that is formatted, or once in the design.
+client::Listening changed(const Section& details, bool inEvent,
+                          const std::function<void(const client::Object&)>& change) {
+  if (inEvent) return details.onFormat(change);
+  change({});
+  return {};
+}
+
 }  // namespace
 
 TEST_CASE("What a handler changes holds for one printing of the section, and leaves the design alone") {
@@ -137,11 +145,7 @@ TEST_CASE("The place that a handler gives counts from the frame that it has set,
       item.setTop(40);
       CHECK(item.Top() == 40);
     };
-    client::Listening listening;
-    if (inEvent)
-      listening = details.onFormat(place);
-    else
-      place({});
+    const client::Listening listening = changed(details, inEvent, place);
     book.formatter();  // has read the records
     const Printing printing(book.report.document());
     for (auto& placed : book.page(1)->GetSections())
@@ -163,11 +167,7 @@ TEST_CASE("Pages break alike whether a frame is designed or set by a handler") {
       for (const client::Object& object : details.ReportObjects())
         object.as<client::FieldObject>().setTopLineStyle(vrLSDoubleLine);
     };
-    client::Listening listening;
-    if (inEvent)
-      listening = details.onFormat(frame);
-    else
-      frame({});
+    const client::Listening listening = changed(details, inEvent, frame);
     book.formatter();                       // has read the records
     book.paper.cy = 11 * Book::kLine + 50;  // Less than the frame would stand below the last whole record.
     const Printing printing(book.report.document());

@@ -13,6 +13,7 @@
 #include "platform/window/script.h"
 #include "platform/window/standard_dialogs.h"
 #include "plugins/database/common/sql/log_on_dialog.h"
+#include "support/guarded_star.h"
 #include "support/olap_grid.h"
 #include "support/postgres_server.h"
 #include "support/test_pch.h"
@@ -164,16 +165,8 @@ TEST_CASE("Grids follow a table of their cube") {
 }
 
 TEST_CASE("Who opens the cube as another user sees what that one may see") {
-  const PostgresDatabase server;
-  server.execute(starTables());
-  server.execute(
-      "CREATE ROLE bob LOGIN PASSWORD 'bobs-word'; GRANT SELECT ON ALL TABLES IN SCHEMA public TO bob;"
-      "ALTER TABLE sales ENABLE ROW LEVEL SECURITY; CREATE POLICY none ON sales FOR SELECT TO bob USING "
-      "(false)");
-  server.registerDataSource("Star of users");
-  const TestFolder folder;
-  const std::string definition = folder / "star.cube";
-  writeFile(definition, starDefinition("Star of users"));
+  const GuardedStar star("Star of users", "bob");
+  const std::string& definition = star.definition;
   const RDOlapCubeInfo cube(OlapCubeTexts{
       .databaseType = "OLAP Cube",
       .driverPath = kOlapManagerLibrary,
@@ -189,8 +182,8 @@ TEST_CASE("Who opens the cube as another user sees what that one may see") {
     return !values->GetNode(Axis::Rows, 0).GetCells().empty();
   };
   CHECK(hasValues());
-  for (const auto& [user, password, sees] :
-       {std::tuple("bob", "bobs-word", false), std::tuple(kPostgresUser, kPostgresPassword, true)}) {
+  for (const auto& [user, password, sees] : {std::tuple("bob", star.password.c_str(), false),
+                                             std::tuple(kPostgresUser, kPostgresPassword, true)}) {
     CAPTURE(std::string(user));
     DialogScript(changeCubeDialog::kTemplate).press(changeCubeDialog::kLogOn).press(IDOK).queue();
     DialogScript(cubeTypeDialog::kTemplate).press(IDOK).queue();

@@ -54,6 +54,14 @@ struct RunQuery : QueryMaker {
     return server.isSqlite() ? sqliteLogOn(server.server()) : postgresLogOn(server.server());
   }
 
+  // Has the report read the query's file, with SQL of its own over the table "goods".
+  void attachGoods(LinkedTables& report, const char* sql) {
+    addTable("goods", logOn());
+    sqlText = sql;
+    write();
+    REQUIRE(DBAttachDocumentFile(report.database, path) == 0);
+  }
+
   // What a report reads of the columns, whose names blanks separate. A failed run gives its message.
   Lines rows(std::string_view names) {
     write();
@@ -675,11 +683,8 @@ TEST_CASE("A report finds the columns of its query by their names when the query
                              "); INSERT INTO goods VALUES " + values);
       };
       makeTable("id integer, amount numeric, note varchar(9)", "(1, 5.5, 'a'), (2, 6.5, 'b')");
-      query.addTable("goods", query.logOn());
-      query.sqlText = "SELECT * FROM goods ORDER BY id";
-      query.write();
       LinkedTables report;
-      REQUIRE(DBAttachDocumentFile(report.database, query.path) == 0);
+      query.attachGoods(report, "SELECT * FROM goods ORDER BY id");
       report.use("Query.id Query.amount Query.note");
       CHECK(report.rows() == rows);
 
@@ -702,11 +707,8 @@ TEST_CASE("A report finds the columns of its query by their names when the query
 TEST_CASE("A verified query keeps numbers that have no values now, and strings whose texts have grown") {
   RunQuery query(Lines{});
   query.server.execute("CREATE TABLE goods(amount numeric, note text); INSERT INTO goods VALUES (2, 'a')");
-  query.addTable("goods", query.logOn());
-  query.sqlText = "SELECT amount * 2 AS twice, note FROM goods";
-  query.write();
   LinkedTables report;
-  REQUIRE(DBAttachDocumentFile(report.database, query.path) == 0);
+  query.attachGoods(report, "SELECT amount * 2 AS twice, note FROM goods");
   report.use("Query.twice Query.note");
   const std::string longText(400, 'z');
   for (const std::string& note : {std::string(), longText}) {
@@ -728,11 +730,8 @@ TEST_CASE("A verified query keeps numbers that have no values now, and strings w
 TEST_CASE("A query can be verified as soon as its texts have grown, before a read fails") {
   RunQuery query(Lines{});
   query.server.execute("CREATE TABLE goods(note text); INSERT INTO goods VALUES ('a')");
-  query.addTable("goods", query.logOn());
-  query.sqlText = "SELECT note FROM goods";
-  query.write();
   LinkedTables report;
-  REQUIRE(DBAttachDocumentFile(report.database, query.path) == 0);
+  query.attachGoods(report, "SELECT note FROM goods");
   report.use("Query.note");
   CHECK_FALSE(report.definition.HasChanged());
   const std::string longText(400, 'z');
