@@ -374,7 +374,9 @@ class SheetExport : public SheetReport {
     plan_ = std::make_unique<SheetPlan>(report(), options_, sheet_->columns, 0);
     use(*sheet_, *plan_);
     setWidths();
-    if (options_.columnHeadings) writeHeadings();
+    if (!options_.columnHeadings) return;
+    writeHeadings();
+    sheet_->totals.begin();  // A count of the column would take its heading for a value.
   }
   void finish() override {
     SheetReport::finish();

@@ -501,6 +501,9 @@ TEST_CASE("A worksheet function doesn't count what stands beside it") {
     report.show(footer, report.summary(report.field(field), 0, operation));
   CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7))
             .ends_with("|A5 =SUBTOTAL(3,A1:A4) 4|B5 2|C5 4|"));
+  ExportSheetOptions headed{.columnHeadings = 1};
+  CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 8, &headed))
+            .ends_with("|A6 =SUBTOTAL(3,A2:A5) 4|B6 2|C6 4|"));
 }
 
 TEST_CASE("A section that is left out when it is blank takes no row") {
