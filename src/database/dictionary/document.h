@@ -13,8 +13,8 @@
 #include <vector>
 
 #include "database/access/link_record.h"
+#include "database/access/registry/opened_list.h"
 #include "database/access/registry/server_log_on.h"
-#include "database/access/registry/session_handle.h"
 #include "database/definition/link.h"
 #include "database/dictionary/files/table_layout.h"
 #include "database/drivers/sql_query.h"
@@ -306,7 +306,7 @@ struct DictConnectInfo {
   static constexpr char kQueryDriver[] = "XQSODBC.DLL";
   std::string driverName;
   DBServerLogOn logOn;
-  DBSessionHandle session = kNoSession;
+  DBListedSessionSlot session;
 };
 
 class DictQueryDocument : public DictDocument {

@@ -232,7 +232,7 @@ ErrorCode DBServerTableSource::TestOpen() {
   const std::vector<DBSessionEntry> before = DBRegistry().ListSessions();
   FirstFailure failure;
   failure.Note(DBTableSource::TestOpen());
-  if (currentSession() && std::ranges::count(before, session_, &DBSessionEntry::handle) == 0)
+  if (currentSession() && std::ranges::count(before, GetSession(), &DBSessionEntry::handle) == 0)
     DBRegistry().RemoveSession(std::exchange(session_, kNoSession));
   return failure.Raise();
 }

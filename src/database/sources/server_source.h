@@ -8,6 +8,7 @@
 #include <functional>
 #include <optional>
 
+#include "database/access/registry/opened_list.h"
 #include "database/sources/table_source.h"
 
 namespace vr {
@@ -102,7 +103,7 @@ class DBServerTableSource final : public DBTableSource {
   // The log-on has the path under which a server's file was found. This one is stored while it leads there.
   std::string givenServerPath_;
   std::optional<std::string> ledFrom_;  // the document's server, once there has been another
-  DBSessionHandle session_ = kNoSession;
+  DBListedSessionSlot session_;
   std::vector<SQLQueryField> wantedFields_;  // They are the catalog's as they were when it was opened.
 };
 

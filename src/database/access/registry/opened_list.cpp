@@ -1,6 +1,7 @@
 #include "database/access/registry/opened_list.h"
 
 #include <set>
+#include <unordered_set>
 
 #include "database/access/connection_record.h"
 #include "database/access/registry/driver_registry.h"
@@ -12,6 +13,7 @@ namespace {
 struct OpenedConnections {
   QMReadWriteLock lock;
   std::vector<DBConnectionRecord*> all;
+  std::unordered_set<DBSessionSlot*> slots;  // those that list themselves
 };
 
 // The list of open connections is never destroyed, because a report may end as late as the process does.
@@ -24,6 +26,9 @@ void forEachSessionSlot(const std::function<void(DBSessionSlot&)>& visit) {
   OpenedDatabaseList::ForEach([&](DBConnectionRecord& connection) {
     for (const auto& table : connection.Tables()) visit(table->session);
   });
+  DBReadWriteLockGuard guard(openedConnections().lock);
+  guard.LockShared();
+  for (DBSessionSlot* slot : openedConnections().slots) visit(*slot);
 }
 
 std::vector<DBSessionHandle> sessionsOfThread(DBSessionRelease release) {
@@ -55,6 +60,14 @@ void OpenedDatabaseList::ForEach(const std::function<void(DBConnectionRecord&)>&
   DBReadWriteLockGuard guard(openedConnections().lock);
   guard.LockShared();
   for (DBConnectionRecord* connection : openedConnections().all) visit(*connection);
+}
+
+DBListedSessionSlot::DBListedSessionSlot(DBSessionHandle handle) : DBSessionSlot(handle) {
+  OpenedDatabaseList::Change([this] { openedConnections().slots.insert(this); });
+}
+
+DBListedSessionSlot::~DBListedSessionSlot() {
+  OpenedDatabaseList::Change([this] { openedConnections().slots.erase(this); });
 }
 
 bool DBIsSessionUsed(DBSessionHandle session) {

@@ -25,6 +25,16 @@ void ForEach(const std::function<void(DBConnectionRecord&)>&);
 
 }  // namespace OpenedDatabaseList
 
+// Where the tables of dictionaries and queries keep their sessions. They stand in no report's list, but count
+// like its tables.
+class DBListedSessionSlot : public DBSessionSlot {
+ public:
+  DBListedSessionSlot(DBSessionHandle = kNoSession);
+  DBListedSessionSlot(const DBListedSessionSlot& other) : DBListedSessionSlot(DBSessionHandle(other)) {}
+  ~DBListedSessionSlot();
+  DBListedSessionSlot& operator=(const DBListedSessionSlot&) = default;
+};
+
 // Whether a table of any report uses the session.
 bool DBIsSessionUsed(DBSessionHandle);
 // Leaves every table that uses the session without one.

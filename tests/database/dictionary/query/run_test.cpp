@@ -18,6 +18,7 @@
 #include "framework/base/path.h"
 #include "framework/files/memory_file.h"
 #include "platform/window/script.h"
+#include "support/dictionary_maker.h"
 #include "support/linked_tables.h"
 #include "support/makers/makers.h"
 #include "support/query_maker.h"
@@ -787,6 +788,38 @@ TEST_CASE("A query without tables runs on a server of its own") {
   appendNumber(day, QMDateToDayNumber(1988, 1, 1));
   query.parameters = {{"Day", FieldType::Date, day}};
   CHECK(query.rows("Query.name") == Lines{"Abel"});
+}
+
+TEST_CASE("A server is in use while a report reads a query or a dictionary on it") {
+  const SampleDatabase shop(BackEnd::Postgres, kShop);
+  QueryMaker built, typed;
+  built.addTable("orders", postgresLogOn(shop.server()));
+  built.columns = {{"orders.id"}};
+  typed.sqlText = "SELECT id FROM orders";
+  typed.ownLogOn = postgresLogOn(shop.server());
+  DictionaryMaker dictionary;
+  dictionary.addServerTable("orders", postgresLogOn(shop.server()));
+  dictionary.addViewOfAll();
+  built.write();
+  typed.write();
+  dictionary.write();
+  for (const auto& [path, column] :
+       {std::pair{built.path, "Query.id"}, {typed.path, "Query.id"}, {dictionary.path, "orders.id"}}) {
+    CAPTURE(path);
+    DBClientLogOn client{kSqlDriver, postgresLogOn(shop.server())};
+    DBSessionHandle session = kNoSession;
+    REQUIRE(DBLogOnServerByName(client, session) == 0);
+    {
+      LinkedTables report;
+      REQUIRE(DBAttachDocumentFile(report.database, path) == 0);
+      report.use(column);
+      CHECK(report.rows().size() == 5);
+      CHECK(DBLogOffServerByName(kSqlDriver, client.logOn) == error::serverInUse);
+      CHECK(report.rows().size() == 5);
+    }
+    CHECK(DBLogOffServerByName(kSqlDriver, client.logOn) == 0);
+  }
+  CHECK(DBPhysicalManager::Stop() == 0);
 }
 
 TEST_CASE("A query that is based on a dictionary runs without it") {
