@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "framework/app/message.h"
+#include "framework/base/text.h"
 #include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -26,6 +27,15 @@ thread_local const RDFieldDefinition* lastSerialized = nullptr;
 char prefixOf(const RDFieldDefinition& field) {
   const FieldKindRow* row = fieldKindRow(field.GetStorageKind());
   return row ? row->prefix : '\0';
+}
+
+// What the database says of a column, if that is short enough to stand above it. A longer text explains the
+// column, and twenty such headings side by side leave no room for records on a page.
+std::string headingInDatabase(const RDFieldDefinition& field) {
+  constexpr int32_t kMostCharacters = 40;
+  std::string description = field.GetDatabaseDescription();
+  if (QMString::GetLength(description) > kMostCharacters) description.clear();
+  return description;
 }
 
 }  // namespace
@@ -136,14 +146,14 @@ FieldType RDFieldDefinition::GetNameAndValueType(std::string& name) const {
 
 std::string RDFieldDefinition::GetColumnHeading() const {
   if (!heading_.empty()) return heading_;
-  if (std::string description = GetDatabaseDescription(); !description.empty()) return description;
+  if (std::string inDatabase = headingInDatabase(*this); !inDatabase.empty()) return inDatabase;
   return prefixOf(*this) ? name_ : GetShortName();
 }
 
 // The default is not stored, so that the heading follows it.
 void RDFieldDefinition::SetColumnHeading(std::string heading) {
-  const std::string description = GetDatabaseDescription();
-  if (heading == (description.empty() ? name_ : description)) heading.clear();
+  const std::string inDatabase = headingInDatabase(*this);
+  if (heading == (inDatabase.empty() ? name_ : inDatabase)) heading.clear();
   heading_ = std::move(heading);
 }
 

@@ -75,6 +75,10 @@ TEST_CASE("The heading of a column is the database's description, also while nob
     report.database().column("Orders.Amount").description = std::move(text);
     report.database().verifyUnnoticed();
   };
+  for (const auto& [length, heading] : {std::pair(40, std::string(40, 'x')), {41, std::string("Amount")}}) {
+    describe(std::string(size_t(length), 'x'));  // The longer one explains the column.
+    CHECK(amount.GetColumnHeading() == heading);
+  }
   describe("Net amount");
   amount.SetColumnHeading("Net amount");
   describe("Amount due");
