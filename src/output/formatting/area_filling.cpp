@@ -285,8 +285,7 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
   const bool areaStaysWhole = run.options->keepTogether && !run.began && CanKeepTogether(run.first->mark);
   const bool groupStaysWhole = keptPlace_ && !hasColumnFor(run.area);
   const bool isBelowSpace = !label && !CanKeepTogether() && page_->GetSpaceAbove() > 0;
-  reader_->showsSymbols = isAboveRecords(section) ? reader_->firstOnPage : !symbolsShown_;
-  SectionRequest request{section, *reader_, record_, options, /*available=*/0, Overflow::Split, mode_};
+  SectionRequest request{section, *reader_, record_, options, 0, Overflow::Split, mode_, page_.get()};
   indent(request, *run.options);
   if (resumes) request.began = run.began.get();
   if (label) {
@@ -447,7 +446,6 @@ ErrorCode PFPageBuilder::formatFixedSection(FormatEvent& event, int32_t& footerR
                                             bool& fits) {
   RDSection& section = event.section;
   const bool footer = !section.IsHeader();
-  reader_->showsSymbols = reader_->firstOnPage;
   Options ofArea, options;
   if (auto e = resolveOptions(section, event, ofArea, options)) return e;
   if (!isVisible(section, *ofArea, *options)) {
@@ -472,7 +470,7 @@ ErrorCode PFPageBuilder::formatFixedSection(FormatEvent& event, int32_t& footerR
     page_->CutSpaceAbove(section.GetHeight() - available);
     available = roomOnPage();
   }
-  SectionRequest request{section, *reader_, record_, options, available, Overflow::Cut, mode_};
+  SectionRequest request{section, *reader_, record_, options, available, Overflow::Cut, mode_, page_.get()};
   indent(request, *ofArea);
   SectionResult result;
   if (auto e = pass_.Run(request, result)) return e;

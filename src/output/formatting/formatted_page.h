@@ -52,7 +52,7 @@ class PFFormattedPage : public QMObject, public RefCounted {
   uint32_t TakeMark() { return ++marks_; }
   // An empty report header is only space above the body, and doesn't count: nothing stands there yet.
   bool HasBodyBefore(uint32_t mark = UINT32_MAX) const;
-  bool HasBodyBelowHeaders() const { return firstBelowHeadersMark_ != UINT32_MAX; }  // details or a footer
+  bool ShowsValueOf(const RDReportObject&) const;  // of any record
   int32_t GetSpaceAbove() const;
   void CutSpaceAbove(int32_t by);          // What stands below it moves up. Does nothing below 1.
   void RemoveSectionsFrom(uint32_t mark);  // Afterwards only the page footer or a new column may follow.
@@ -142,7 +142,7 @@ class PFFormattedPage : public QMObject, public RefCounted {
   // underlays in that group end there all the same.
   size_t currentSlot_ = 0, closedSlot_ = SIZE_MAX;
   const PFFormattedSection* lastShown_ = nullptr;
-  uint32_t marks_ = 0, firstBodyMark_ = UINT32_MAX, firstBelowHeadersMark_ = UINT32_MAX;
+  uint32_t marks_ = 0, firstBodyMark_ = UINT32_MAX;
   LevelSet suppressedLevels_ = 0;  // of the sections that were hidden since the last one came
 
   DrawingObjects lines_, boxes_;

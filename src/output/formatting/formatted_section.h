@@ -29,11 +29,6 @@ struct TextCursor {
   bool operator==(const TextCursor&) const = default;
 };
 
-// Whether it stands above records. IsHeader is true for the details too.
-inline bool isAboveRecords(const RDSection& section) {
-  return section.IsHeader() && section.GetAreaKind() != AreaKind::Detail;
-}
-
 class PFFormattedSection : public QMObject, public RefCounted, public Pooled<PFFormattedSection> {
  public:
   using Options = std::shared_ptr<const RDSectionOptionsInstance>;

@@ -175,7 +175,6 @@ class PFPageBuilder {
   bool leavesOutRepeatedHeaders_ = false;  // They left the body too little room.
   uint16_t firstLevelBegun_ = 0;           // groups from here inwards have begun on this page
   std::optional<uint32_t> resetMark_;      // where a section asked for the next page to be number 1
-  bool symbolsShown_ = false;              // by the first record that shows anything below the headers
   bool breakBeforeNextVisible_ = false;
   std::optional<Place> breakPlace_;  // the first section since breakBeforeNextVisible_ was set
   // The outermost group that is being kept on one page, and its first section.

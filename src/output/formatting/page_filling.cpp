@@ -68,7 +68,7 @@ bool PFPageBuilder::lacksRoomBelowHeaders() const {
 ErrorCode PFPageBuilder::fillPage() {
   RDReportDocument& document = formatter_.GetDocument();
   const uint32_t number = state_->GetPageNumber();
-  pageHeaderDone_ = startsColumn_ = breakBeforeNextVisible_ = symbolsShown_ = false;
+  pageHeaderDone_ = startsColumn_ = breakBeforeNextVisible_ = false;
   skipPageFooter_ = true;
   firstLevelBegun_ = UINT16_MAX;
   resetMark_.reset();
@@ -233,10 +233,7 @@ ErrorCode PFPageBuilder::resumeAt(Ref<PFPageState> state) {
 ErrorCode PFPageBuilder::NextRecord() {
   const RDSection* began = state_->start.section;
   const bool onlyFooters = began && !began->IsHeader() && record_ == state_->start.record;
-  if (!onlyFooters) {
-    if (page_->HasBodyBefore()) reader_->firstOnPage = false;
-    symbolsShown_ = page_->HasBodyBelowHeaders();
-  }
+  if (page_->HasBodyBefore() && !onlyFooters) reader_->firstOnPage = false;
   if (auto e = reader_->ReadNextForPage(readListener(), GetDrillDownSkipLevel())) return e;
   noteRecord();
   return 0;

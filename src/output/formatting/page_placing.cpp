@@ -158,9 +158,17 @@ bool PFFormattedPage::AddSection(Ref<PFFormattedSection> section) {
   section->mark_ = TakeMark();
   place(*section);
   if (section->IsBody() && !section->isSpaceAbove) firstBodyMark_ = std::min(firstBodyMark_, section->mark_);
-  if (section->IsBody() && !isAboveRecords(section->GetSection()))
-    firstBelowHeadersMark_ = std::min(firstBelowHeadersMark_, section->mark_);
   return true;
+}
+
+bool PFFormattedPage::ShowsValueOf(const RDReportObject& object) const {
+  const auto isShownIn = [&](const Ref<PFFormattedSection>& section) {
+    return &section->GetSection() == object.GetSection() && !section->IsTransient() &&
+           std::ranges::any_of(section->GetObjects(), [&](const auto& shown) {
+             return &shown->GetReportObject() == &object && shown->IsVisible();
+           });
+  };
+  return std::any_of(sections_.rbegin(), sections_.rend(), isShownIn);
 }
 
 int32_t PFFormattedPage::GetSpaceAbove() const {
@@ -228,8 +236,7 @@ void PFFormattedPage::RemoveSectionsFrom(uint32_t mark) {
       y_ = sections_.back()->position.y;
       lastShown_ = nullptr;
     }
-  for (uint32_t* first : {&firstBodyMark_, &firstBelowHeadersMark_})
-    if (*first >= mark) *first = UINT32_MAX;
+  if (firstBodyMark_ >= mark) firstBodyMark_ = UINT32_MAX;
 }
 
 void PFFormattedPage::Reset() {

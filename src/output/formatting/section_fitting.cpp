@@ -170,7 +170,8 @@ ErrorCode SectionFormatPass::Fitting::format(Object& one, const PFObjectLayout& 
                           .noRetry = one.mustStay,
                           .placeholder = pass_.placeholdersAllowed,
                           .pageCountIsKnown = pass_.pageCountIsKnown,
-                          .formatter = &pass_.formatter_};
+                          .formatter = &pass_.formatter_,
+                          .page = request_.page};
   if (auto e = piece->Format(dropped, how)) {
     const auto errors = QMGetCurrentError();  // also those of a subreport
     const bool isSubreport = errors->HasCode(error::noRoomForBody);

@@ -5,6 +5,7 @@
 
 namespace vr {
 
+class PFFormattedPage;
 class PFReportFormatter;
 
 // What may happen to a section that does not fit.
@@ -23,6 +24,7 @@ struct SectionRequest {
   int32_t available;
   Overflow overflow;
   FormatMode mode;
+  const PFFormattedPage* page = nullptr;  // with what stands there already
   const PFPageState* began = nullptr;  // the state of this page, when the section goes on from the one before
   int32_t columnLeft = 0, indent = 0;  // where it begins on the sheet, and within its column
   std::vector<int32_t> groupIndents;   // see PFFormattedSection

@@ -92,9 +92,6 @@ class DSRecordReader : public QMObject, public RefCounted, public Pooled<DSRecor
   int16_t GetRecordLevel() const { return int16_t(GetSkipLevel().value_or(0xFFFF)); }
   bool inRepeatedGroupHeader = false;  // The page formatter sets this and the next.
   bool firstOnPage = true;             // A page's first record shows duplicates.
-  // So it does the symbols of amounts that have one on each page. Below the headers it is the first record that
-  // shows anything there.
-  bool showsSymbols = true;
 
   // ---- Values; none for null. Also called GetCurrentValue, GetPreviousValuesWithFlags and so on.
   virtual ErrorCode GetValue(RDFieldDefinition&, RecordSlot, Ref<DSDataValue>&);

@@ -224,23 +224,29 @@ TEST_CASE("A formula that is suppressed if duplicated is not shown again behind 
   }
 }
 
-TEST_CASE("An amount with one currency symbol on each page has it in the first record that shows the amount") {
+TEST_CASE(
+    "An amount with one currency symbol on each page has it in the first record that shows the amount") {
   const struct {
-    const char *hidden, *shown;  // the condition that hides details
+    const char *hidden, *amount;  // the condition that hides details, and what each record shows
+    bool inFooter;
+    const char* shown;
   } cases[] = {
-      {"False", "A a1 $1.00 a2 2.00 /A B b1 3.00 /B"},
-      {"{T.Item} = 'a1'", "A a2 $2.00 /A B b1 3.00 /B"},
-      {"True", "A /A $2.00 B /B 3.00"},
+      {"False", "{T.Amount}", false, "A a1 $1.00 a2 2.00 /A B b1 3.00 /B"},
+      {"False", "-{T.Amount}", false, "A a1 $-1.00 a2 -2.00 /A B b1 -3.00 /B"},
+      {"False", "{T.Amount} - 1", false, "A a1 a2 $1.00 /A B b1 2.00 /B"},  // A zero is not shown.
+      {"{T.Item} = 'a1'", "{T.Amount}", false, "A a2 $2.00 /A B b1 3.00 /B"},
+      {"False", "{T.Amount}", true, "A a1 a2 /A $2.00 B b1 /B 3.00"},
+      {"True", "{T.Amount}", true, "A /A $2.00 B /B 3.00"},
   };
   for (auto& c : cases) {
-    CAPTURE(c.hidden);
+    CAPTURE(c.shown);
     Book book({"a1", "a2", "b1"});
     book.paper.cy = 20 * Book::kLine;
-    const bool hidesAll = std::string_view(c.hidden) == "True";
-    RDFieldObject& amount = book.show(hidesAll ? book.footer() : book.details(), "CCur ({T.Amount})");
+    RDFieldObject& amount =
+        book.show(c.inFooter ? book.footer() : book.details(), "CCur (" + std::string(c.amount) + ")");
     RDFieldFormat format = *amount.GetFieldFormat();
     format.currency.edit().currencySymbolType = vrCSTFloatingSymbol;
-    format.currency.edit().useOneSymbolPerPage = true;
+    format.currency.edit().useOneSymbolPerPage = format.currency.edit().suppressIfZero = true;
     must(amount.SetFieldFormat(format));
     book.when(book.details(), SectionOption::Suppress, c.hidden);
     CHECK(book.read() == c.shown);

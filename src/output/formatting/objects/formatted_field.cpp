@@ -4,6 +4,7 @@
 
 #include "formula/host.h"
 #include "framework/base/text.h"
+#include "output/formatting/formatted_page.h"
 #include "output/formatting/objects/split_state.h"
 #include "report/bands/section.h"
 #include "report/fields/field_data_value.h"
@@ -264,13 +265,20 @@ ErrorCode PFFormattedFieldObject::buildParagraphs() {
   return 0;
 }
 
+// Whether an amount with one symbol on each page has had it there.
+bool PFFormattedFieldObject::hasSymbolAbove(const FormatRequest& request) const {
+  if (!request.page || !IsNumericType(valueType_)) return false;
+  const auto& format = valueType_ == FieldType::Currency ? fieldFormat_->currency : fieldFormat_->number;
+  return format->useOneSymbolPerPage && request.page->ShowsValueOf(GetReportObject());
+}
+
 ErrorCode PFFormattedFieldObject::layOutValueText(const FormatRequest& request, const PFSplitState* before) {
   FLValueFormat& text = valueText_.emplace();
   FLValueBox box{.context = &request.measuring,
                  .fontColour = fontColour_,
                  .alignment = format_->horAlignment,
                  .canGrow = canGrow(),
-                 .showSymbol = request.reader.showsSymbols,
+                 .showSymbol = !hasSymbolAbove(request),
                  .size = textRoom()};
   if (isRotated())
     std::swap(box.size.cx, box.size.cy);

@@ -69,6 +69,7 @@ class PFFormattedFieldObject : public PFFormattedLinesObject, public Pooled<PFFo
   ErrorCode layOutText(const FormatRequest&, const PFSplitState*);
   ErrorCode buildParagraphs();
   ErrorCode layOutValueText(const FormatRequest&, const PFSplitState*);
+  bool hasSymbolAbove(const FormatRequest&) const;
 
   bool canGrow() const override { return showsRanges_ || PFFormattedLinesObject::canGrow(); }
   uint32_t countLines() const override;

@@ -27,6 +27,7 @@ class DSRecordReader;
 class DSReportParameters;
 class FLVariableSnapshot;
 class PageContentWriter;
+class PFFormattedPage;
 class PFFormattedSection;
 class PFReportFormatter;
 class QMDrawContext;
@@ -66,6 +67,7 @@ struct FormatRequest {
   bool placeholder = false;  // what does not move the end of the page may be left for later
   bool pageCountIsKnown = false;
   PFReportFormatter* formatter = nullptr;  // of the report; subreports need it
+  const PFFormattedPage* page = nullptr;   // with what stands there already
 };
 
 struct SplitRequest {

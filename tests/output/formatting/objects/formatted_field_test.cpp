@@ -81,23 +81,19 @@ TEST_CASE_FIXTURE(Sheet, "formatted text is blank when its marks are all there i
   }
 }
 
-TEST_CASE_FIXTURE(Sheet, "the first record of a page has its duplicates and its currency symbol") {
-  RDFieldObject &name = addField("Customers.Name"), &amount = addField("Orders.Amount");
+TEST_CASE_FIXTURE(Sheet, "the first record of a page has its duplicates") {
+  RDFieldObject& name = addField("Customers.Name");
   RDTextObject& label = addText("Name");
   label.SetSuppressIfDuplicated(true);
   editFieldFormat(name, [](auto& format) { format.common.edit().suppressIfDuplicated = true; });
-  editFieldFormat(amount, [](auto& format) {
-    format.currency.edit().currencySymbolType = vrCSTFloatingSymbol;
-    format.currency.edit().useOneSymbolPerPage = true;
-  });
   auto row = [&](size_t number, bool firstOnPage) {
     reader->row = number;
-    reader->firstOnPage = reader->showsSymbols = firstOnPage;
-    return drawn(*format(label)) + "," + drawn(*format(name)).substr(0, 2) + "," + drawn(*format(amount));
+    reader->firstOnPage = firstOnPage;
+    return drawn(*format(label)) + "," + drawn(*format(name)).substr(0, 2);
   };
-  CHECK(row(1, true) == "Name,An,$80.00");
-  CHECK(row(1, false) == ",,80.00");
-  CHECK(row(2, false) == ",Bj,-15.25");
+  CHECK(row(1, true) == "Name,An");
+  CHECK(row(1, false) == ",");
+  CHECK(row(2, false) == ",Bj");
 }
 
 TEST_CASE_FIXTURE(Sheet, "a field keeps its value when the record moves on") {
