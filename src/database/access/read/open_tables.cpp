@@ -6,6 +6,7 @@
 #include "database/access/read/driver_ranges.h"
 #include "database/access/read/read_state.h"
 #include "database/access/server/capabilities.h"
+#include "database/access/server/query_text.h"
 #include "database/access/table_driver.h"
 #include "database/drivers/sql_turns_api.h"
 #include "framework/app/message.h"
@@ -14,6 +15,8 @@ namespace vr {
 namespace {
 
 using TableGroup = std::span<DBReadTable* const>;
+
+constexpr ErrorCode kQueryEditNeedsServer{28899};  // the id of its text
 
 // Leaves `options` empty for a table that is not looked up.
 ErrorCode lookupOptionsFor(const DBReadTable& table, std::optional<LookupOptions>& options) {
@@ -247,6 +250,8 @@ ErrorCode DBOpenLinkedTablesForReading(DBOpenedDatabase& database, DBRead& read,
   if (driving.empty()) return 0;
   const bool onServer = driving[0]->record->isServerTable;
   if (arguments.textOnly && !onServer) return 0;
+  if (!onServer && SQLChoosesRecords(database.serverRequest.userParts))
+    return QMSetError(kQueryEditNeedsServer, 0, driving[0]->record->name);
   if (auto e = openTableGroup(database, read, driving, arguments)) return e;
   if (arguments.showQuery && onServer) {
     if (auto e = DBShowDrivingQuery(database, read.query)) return e;

@@ -21,6 +21,10 @@ bool endsStatement(const SQLUserParts::Clause& user) {
 
 }  // namespace
 
+bool SQLChoosesRecords(const SQLUserParts& user) {
+  return user.from.IsEdited() || user.where.IsEdited() || endsStatement(user.orderBy);
+}
+
 std::optional<std::string> SQLOnlyStatementOf(std::string_view text, std::string& refusal) {
   refusal = resourceText(textId::sqlNotOneQuery);
   std::string normal = SQLNormalizeWhiteSpace(text);

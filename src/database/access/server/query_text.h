@@ -14,6 +14,9 @@ struct SQLQueryChange {
 // HAVING or LIMIT behind GROUP BY hold, since the report then groups for itself.
 std::optional<std::string> SQLOnlyStatementOf(std::string_view text, std::string& refusal);
 
+// Whether the user has written conditions, tables or a limit, and so wants other records than the report.
+bool SQLChoosesRecords(const SQLUserParts&);
+
 // The text of a query as the user sees and edits it. The generated and the user's parts must outlive it.
 class SQLQueryText {
  public:

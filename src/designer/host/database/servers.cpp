@@ -72,7 +72,9 @@ Status ReportDesign::LogOffServer() {
 // ---- The query
 
 Result<One> ReportDesign::canShowSQLQuery() const {
-  return One(report().GetDatabaseDefinition().HasServerTables());
+  const DBDatabaseDefinition& database = report().GetDatabaseDefinition();
+  return One(database.HasServerTables() ||
+             SQLChoosesRecords(database.GetOpenedDatabase().serverRequest.userParts));
 }
 
 // The text goes the way of one that a client sets: the server checks it, and the report gives up what it
@@ -95,6 +97,13 @@ Status ReportDesign::showSQLQuery(Ready, HostWindow parent) {
     if (!change || (!change->changed && !refused)) return {};
     if (!refused && !MayEmptyHistory(object())) return {};
     requireReady();
+    // Where a file drives the read, the user can only take back what he has changed.
+    if (generated.select.empty()) {
+      if (SQLChoosesRecords(edited)) return QMSetError(error::notSupported);
+      database.serverRequest.userParts = std::move(edited);
+      object().GetDataSourceManager()->DiscardSavedData(/*withSubreports=*/true);
+      break;
+    }
     generated.groupBy = {};  // The text need not name the groups, and a LIMIT cannot stand before them.
     text = SQLQueryText(generated, edited).GetText();
     const HRESULT h = job.GetSQLQueryString(IDReport::iid, text);

@@ -10,6 +10,7 @@
 #include "client/Report.h"
 #include "client/Section.h"
 #include "client/Sections.h"
+#include "client/TableLinks.h"
 #include "database/access/registry/log_on.h"
 #include "database/access/tables/choose_tables.h"
 #include "designer/host/database/hosted_shop.h"
@@ -24,7 +25,9 @@
 #include "support/dialog_look.h"
 #include "support/hosted_report.h"
 #include "support/linked_tables.h"
+#include "support/report_over_table.h"
 #include "support/sample_database.h"
+#include "support/xbase_tables.h"
 
 namespace vr {
 TEST_CASE("The user may change the query of a report") {
@@ -115,6 +118,43 @@ TEST_CASE("The user may limit the records of a report whose server formed its gr
   report.as<client::DReport>().showSQLQuery(0);
   CHECK(DialogScript::failures() == "");
   CHECK(pagesOf(documentOf(report.get())) == "30 30");
+}
+
+TEST_CASE("Where a file drives the read, a report prints again once its edited query has been reset") {
+  const SampleDatabase server(BackEnd::Sqlite,
+                              "CREATE TABLE orders(id integer, buyer integer);"
+                              "INSERT INTO orders VALUES (10, 1), (11, 2), (12, 1)");
+  const TestFolder folder;
+  writeXBaseTable(folder / "buyers.dbf", {"ID N(6,0)", {"1", "2"}});
+  writeXBaseTable(folder / "orders.dbf", {"ID N(6,0); BUYER N(6,0)", {"20|1", "21|2"}});
+  for (const bool converted : {false, true}) {
+    CAPTURE(converted);
+    const client::Report report = newReportOver(server, "orders");
+    const client::DReport design = report.as<client::DReport>();
+    report.Sections()["D"].AddFieldObject("{orders.id}", 0, 0);
+    report.setSQLQueryString(report.SQLQueryString() + " WHERE buyer = 1");
+    CHECK(pagesOf(documentOf(report.get())) == "10 12");
+
+    const client::DatabaseTables tables = report.Database().Tables();
+    if (converted) {
+      report.Database().ConvertDatabaseDriver("XQBXBSE.DLL", true);
+      tables[1].setLocation(folder / "orders.dbf");
+    } else {
+      tables.Add(folder / "buyers.dbf");
+      const client::TableLinks links = report.Database().Links();
+      while (links.Count()) links.Delete(1);
+      links.Add(tables[2], tables[1], "{buyers.ID}", "{orders.buyer}", vrJTEqual, vrLTLookupParallel, false,
+                -1);
+      report.Sections()["D"].AddFieldObject("{buyers.ID}", 3000, 0);
+    }
+    CHECK_THROWS_WITH(report.ReadRecords(),
+                      doctest::Contains("changes that have been made to the SQL query"));
+    CHECK(design.canShowSQLQuery());
+    DialogScript(showQueryDialog::kTemplate).press(showQueryDialog::kReset).queue();
+    design.showSQLQuery(0);
+    CHECK(pagesOf(documentOf(report.get())) == (converted ? "20 21" : "10 1 12 1 11 2"));
+    CHECK(DialogScript::failures() == "");
+  }
 }
 
 TEST_CASE("Who looks at a report's query or values is asked for the password of its server") {
