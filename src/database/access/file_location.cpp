@@ -136,6 +136,21 @@ std::string findStoredFile(std::string_view storedPath, std::string_view reportF
   return findIgnoringCase(fromReport(fileNameOf(storedPath))).value_or(asStored);
 }
 
+std::optional<std::string> findFileMovedWith(std::string_view neighbour, std::string_view storedPath,
+                                             std::string_view reportFolder) {
+  DBFileLocation place = DBFileLocation::FromPath(storedPath);
+  if (!equalNames(place.fileName, fileNameOf(neighbour)) || sameStoredPath(storedPath, neighbour)) return {};
+  place.ComputeRelativeFolder(folderOf(neighbour));
+  const std::string beside = findStoredFile(place.fileName, reportFolder);
+  const std::optional<std::string> path = place.GetPathFromBase(reportFolder);
+  const std::optional<std::string> found = path ? findIgnoringCase(*path) : std::nullopt;
+  return found && fileExists(beside) && !sameFile(*found, beside) ? found : std::nullopt;
+}
+
+bool isRelativePath(std::string_view path) {
+  return path.find_first_of(kPathSeparators) != 0 && QMSplitPath(path).drive.empty();
+}
+
 bool sameStoredPath(std::string_view a, std::string_view b) {
   if (a == b) return true;
   if (isForeignPath(a) && isForeignPath(b)) return upperText(withSlashes(a)) == upperText(withSlashes(b));

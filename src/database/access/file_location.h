@@ -43,7 +43,12 @@ DBFileLocation DBSplitLocation(std::string_view location);
 // beside the report in both ways. A relative path counts from the report's folder. When there is no such
 // file, the answer is the first place that was tried.
 std::string findStoredFile(std::string_view storedPath, std::string_view reportFolder);
+// Where a stored file lies if it has moved together with the report and with `neighbour`, another stored file
+// of its name, which is beside the report now. Nothing when either is not there.
+std::optional<std::string> findFileMovedWith(std::string_view neighbour, std::string_view storedPath,
+                                             std::string_view reportFolder);
 
+bool isRelativePath(std::string_view path);
 // Whether two stored paths name the same file or folder. Letter case counts, except in paths from a drive or
 // a server of another system. Two empty paths are the same.
 bool sameStoredPath(std::string_view a, std::string_view b);

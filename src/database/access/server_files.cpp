@@ -7,6 +7,7 @@
 #include "database/access/registry/connection_text.h"
 #include "database/access/registry/data_source.h"
 #include "database/access/registry/driver_names.h"
+#include "framework/base/path.h"
 #include "platform/system/file.h"
 #include "platform/system/names.h"
 
@@ -85,7 +86,45 @@ std::optional<LocatedFile> locateServerFile(const DBTableRecord& table,
   return LocatedFile{path, stored, found};
 }
 
+struct StoredFile {
+  std::string path;
+  std::function<void(const std::string&)> move;
+};
+
+// Those that are no longer where the report says.
+std::vector<StoredFile> missingFilesOf(const DBConnectionRecord& connection) {
+  std::vector<StoredFile> files;
+  const auto add = [&](const std::string& path, std::function<void(const std::string&)> move) {
+    if (!path.empty() && !isRelativePath(path) && !fileExists(findStoredFile(path, /*reportFolder=*/{})))
+      files.push_back({path, std::move(move)});
+  };
+  for (const auto& owned : connection.Tables()) {
+    DBTableRecord& table = *owned;
+    if (table.dictionaryFile)
+      add(*table.dictionaryFile, [&](const std::string& path) { table.dictionaryFile = path; });
+    if (table.databaseFile)
+      add(table.databaseFile->path, [&](const std::string& path) { table.databaseFile->path = path; });
+    if (table.isServerTable)
+      add(serverFileOf(table), [&](const std::string& path) { setServerFile(table, path); });
+    else
+      add(table.GetFullPath(), [&](const std::string& path) { table.SetFullPath(path); });
+  }
+  return files;
+}
+
 }  // namespace
+
+void DBFollowMovedFiles(DBConnectionRecord& connection) {
+  if (connection.reportFolder.empty()) return;
+  const std::vector<StoredFile> files = missingFilesOf(connection);
+  for (const StoredFile& file : files)
+    for (const StoredFile& neighbour : files)
+      if (const auto found = findFileMovedWith(neighbour.path, file.path, connection.reportFolder)) {
+        file.move(*found);
+        neighbour.move(findStoredFile(fileNameOf(neighbour.path), connection.reportFolder));
+        break;
+      }
+}
 
 void DBLocateServerFiles(DBConnectionRecord& connection) {
   if (connection.reportFolder.empty()) return;

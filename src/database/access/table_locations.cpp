@@ -28,10 +28,6 @@ bool liesAtOneOf(std::string_view path, std::span<const DBFileLocation> location
   });
 }
 
-bool isRelative(const std::string& path) {
-  return path.find_first_of("/\\") != 0 && QMSplitPath(path).drive.empty();
-}
-
 std::string pathToKeep(const std::string& stored, const std::string& folder, const std::string& newFolder) {
   const std::string found = findStoredFile(stored, folder);
   return found != findStoredFile(stored, newFolder) && fileExists(found) ? found : stored;
@@ -84,7 +80,7 @@ void DBSetTableLocation(DBConnectionRecord& connection, DBTableRecord& table, co
 void DBKeepFoundFiles(DBConnectionRecord& connection, const std::string& newFolder,
                       DBRelativePaths relative) {
   const auto kept = [&](const std::string& stored) {
-    const bool stays = relative == DBRelativePaths::Stay && !newFolder.empty() && isRelative(stored);
+    const bool stays = relative == DBRelativePaths::Stay && !newFolder.empty() && isRelativePath(stored);
     return stays ? stored : pathToKeep(stored, connection.reportFolder, newFolder);
   };
   for (const auto& table : connection.Tables()) {
@@ -97,7 +93,7 @@ void DBKeepFoundFiles(DBConnectionRecord& connection, const std::string& newFold
   std::erase_if(connection.storedServerPaths, [&](const auto& file) {
     const auto& [path, stored] = file;
     // A report without a file has found it from the folder in which a program was.
-    const bool isFromProgram = connection.reportFolder.empty() && isRelative(stored);
+    const bool isFromProgram = connection.reportFolder.empty() && isRelativePath(stored);
     return isFromProgram ? newFolder.empty() || !sameFile(findStoredFile(stored, newFolder), path)
                          : kept(stored) != stored;
   });

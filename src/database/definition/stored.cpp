@@ -4,6 +4,7 @@
 
 #include "database/access/driver_change.h"
 #include "database/access/open_error.h"
+#include "database/access/server_files.h"
 #include "database/definition/handle_services.h"
 #include "database/definition/stored_document.h"
 #include "database/definition/stored_groups.h"
@@ -152,6 +153,7 @@ ErrorCode DBDefReadStream(QMTLVFile& file, std::string_view reportPath,
   database->Connection().reportFolder = folderOf(reportPath);
   if (auto e = stored::readDatabase(file, *database)) return e;
 
+  DBFollowMovedFiles(database->Connection());
   DBDefSetDefaultLocation(*database, reportPath);
   database->driverChangePending = DBDefDriverChangeNeeded(*database);
   // An OLAP driver reads this from the user's options, and DBOptionsScope does not set it.

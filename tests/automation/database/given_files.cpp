@@ -8,6 +8,7 @@
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "client/SubreportObject.h"
+#include "client/TableLinks.h"
 #include "client_shop.h"
 #include "platform/storage/storage.h"
 #include "report/document/replace_report.h"
@@ -232,6 +233,56 @@ TEST_CASE(
     REQUIRE(hosted.storage->Load(hosts.get()) == S_OK);
     CHECK(rowsOf(hosted.document(), {"t.K"}) == TextRows{{"found"}});
   }
+}
+
+// They have the same names, and the report lies beside one of them.
+TEST_CASE("Files that have moved with their report from several folders each stay with their table") {
+  const TestFolder folder;
+  const client::Application application = client::Application::create();
+  const std::function<void(const client::DatabaseTables&, const std::string&)> ways[] = {
+      [](const auto& tables, const std::string& place) { tables.Add(place + "t.dbf"); },
+      [](const auto& tables, const std::string& place) { tables.Add(place + "tables.ddf"); },
+      [](const auto& tables, const std::string& place) {
+        tables.Add("t", {}, {}, {}, "XQSODBC.DLL", place + "shop.db");
+      },
+      [](const auto& tables, const std::string& place) {
+        tables.Add("t", {}, Variant("Driver=SQLite;Database=" + place + "shop.db"), {}, "XQSODBC.DLL");
+      },
+  };
+  for (const auto& addTable : ways)
+    for (const char* other : {"2024/old/", "2023/"}) {
+      CAPTURE(&addTable - ways);
+      CAPTURE(std::string(other));
+      for (const std::string place : {std::string("2024/"), std::string(other)}) {
+        const std::string path = folder / ("first/" + place), word = place == other ? "far" : "near";
+        fs::create_directories(path);
+        writeXBaseTable(path + "t.dbf", {"ID N(2,0); K C(8)", {"1|" + word}});
+        writeFile(path + "tables.ddf", "[xBase tables]\nt = t.dbf\n");
+        outputOf({"sqlite3", path + "shop.db",
+                  "CREATE TABLE t(ID int, K CHAR(8)); INSERT INTO t VALUES (1, '" + word + "')"});
+      }
+      {
+        const client::Report report = application.NewReport();
+        const client::DatabaseTables tables = report.Database().Tables();
+        for (const std::string place : {std::string("2024/"), std::string(other)})
+          addTable(tables, folder / ("first/" + place));
+        report.Database().Links().Add(tables[1], tables[2], "{t.ID}", "{t_1.ID}", vrJTEqual,
+                                      vrLTLookupParallel, false, -1);
+        for (const char* column : {"{t.K}", "{t_1.K}"}) report.Sections()["D"].AddFieldObject(column, 0, 0);
+        report.Save(folder / "first/2024/list.rpt");
+      }
+      std::string before = "first";
+      for (const char* now : {"second", "third"}) {
+        CAPTURE(std::string(now));
+        fs::rename(folder / before, folder / now);
+        before = now;
+        const std::string path = folder / (before + "/2024/list.rpt");
+        const client::Report moved = application.OpenReport(path);
+        CHECK(pagesOf(documentOf(moved.get())) == "near far");
+        moved.Save(path);
+      }
+      fs::remove_all(folder / before);
+    }
 }
 
 TEST_CASE("A report file that was exported reads through its dictionary after both have moved together") {
