@@ -92,7 +92,8 @@ struct StoredFile {
 };
 
 // Those that are no longer where the report says.
-std::vector<StoredFile> missingFilesOf(const DBConnectionRecord& connection) {
+std::vector<StoredFile> missingFilesOf(DBConnectionRecord& connection) {
+  std::map<std::string, std::string>& storedPaths = connection.storedServerPaths;
   std::vector<StoredFile> files;
   const auto add = [&](const std::string& path, std::function<void(const std::string&)> move) {
     if (!path.empty() && !isRelativePath(path) && !fileExists(findStoredFile(path, /*reportFolder=*/{})))
@@ -104,21 +105,28 @@ std::vector<StoredFile> missingFilesOf(const DBConnectionRecord& connection) {
       add(*table.dictionaryFile, [&](const std::string& path) { table.dictionaryFile = path; });
     if (table.databaseFile)
       add(table.databaseFile->path, [&](const std::string& path) { table.databaseFile->path = path; });
-    if (table.isServerTable)
-      add(serverFileOf(table), [&](const std::string& path) { setServerFile(table, path); });
-    else
+    if (!table.isServerTable) {
       add(table.GetFullPath(), [&](const std::string& path) { table.SetFullPath(path); });
+      continue;
+    }
+    const std::string found = serverFileOf(table);
+    add(storedPaths.contains(found) ? storedPaths.at(found) : found, [&](const std::string& path) {
+      setServerFile(table, path);
+      table.session = kNoSession;
+      storedPaths.erase(path);
+    });
   }
   return files;
 }
 
 }  // namespace
 
-void DBFollowMovedFiles(DBConnectionRecord& connection) {
+void DBFollowMovedFiles(DBConnectionRecord& connection, DBConnectionRecord* main) {
   if (connection.reportFolder.empty()) return;
-  const std::vector<StoredFile> files = missingFilesOf(connection);
+  const std::vector<StoredFile> files = missingFilesOf(connection),
+                                neighbours = main ? missingFilesOf(*main) : files;
   for (const StoredFile& file : files)
-    for (const StoredFile& neighbour : files)
+    for (const StoredFile& neighbour : neighbours)
       if (const auto found = findFileMovedWith(neighbour.path, file.path, connection.reportFolder)) {
         file.move(*found);
         neighbour.move(findStoredFile(fileNameOf(neighbour.path), connection.reportFolder));

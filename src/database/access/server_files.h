@@ -10,8 +10,8 @@ namespace vr {
 
 // Call it when a report's file has been read. The search beside the report would take files of one name for
 // each other. Where they have moved together with it from several folders, as those of two years, each table
-// gets the path of its own.
-void DBFollowMovedFiles(DBConnectionRecord&);
+// gets the path of its own. `main` has the tables of the report around a subreport.
+void DBFollowMovedFiles(DBConnectionRecord&, DBConnectionRecord* main = nullptr);
 // Gives the log-on or the connect text of each such table the path under which its file is found from the
 // report's folder, and notes in `storedServerPaths` what the report calls it. A table that has got another
 // file loses its session.

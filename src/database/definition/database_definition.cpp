@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "database/access/registry/driver_names.h"
+#include "database/access/server_files.h"
 #include "database/definition/handle_services.h"
 #include "database/definition/stored.h"
 #include "database/definition/stored_document.h"
@@ -103,7 +104,13 @@ ErrorCode DBDatabaseDefinition::LoadFromReport(RDReportDocument& document) {
   if (!document.rootStorage) return QMSetError(error::notSupported);
   std::unique_ptr<QMTLVFile> stream;
   if (auto e = QMOpenStreamTLVFile(*document.rootStorage, kDatabaseStreamName, stream)) return e;
-  return LoadFromStream(*stream);
+  if (auto e = LoadFromStream(*stream)) return e;
+  const RDReportDocument* parent = document.GetParentDocument();
+  if (parent && parent->GetReportDefinition())
+    DBFollowMovedFiles(
+        database_->Connection(),
+        &parent->GetReportDefinition()->GetDatabaseDefinition().GetOpenedDatabase().Connection());
+  return 0;
 }
 
 ErrorCode DBDatabaseDefinition::SaveToReport(RDReportDocument& document) {

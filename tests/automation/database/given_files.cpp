@@ -4,6 +4,7 @@
 #include "client/Database.h"
 #include "client/DatabaseTable.h"
 #include "client/DatabaseTables.h"
+#include "client/ReportObjects.h"
 #include "client/SQLExpressionFieldDefinitions.h"
 #include "client/Section.h"
 #include "client/Sections.h"
@@ -266,6 +267,13 @@ TEST_CASE("Files that have moved with their report from several folders each sta
         const client::DatabaseTables tables = report.Database().Tables();
         for (const std::string place : {std::string("2024/"), std::string(other)})
           addTable(tables, folder / ("first/" + place));
+        const client::Report part = application.NewReport();  // has only the file from the other folder
+        addTable(part.Database().Tables(), folder / (std::string("first/") + other));
+        part.Save(folder / "part.rpt");
+        const client::Report outer = application.NewReport();
+        addTable(outer.Database().Tables(), folder / "first/2024/");
+        outer.Sections()["RF"].ImportSubreport(folder / "part.rpt", 0, 0);
+        outer.Save(folder / "first/2024/outer.rpt");
         report.Database().Links().Add(tables[1], tables[2], "{t.ID}", "{t_1.ID}", vrJTEqual,
                                       vrLTLookupParallel, false, -1);
         for (const char* column : {"{t.K}", "{t_1.K}"}) report.Sections()["D"].AddFieldObject(column, 0, 0);
@@ -280,6 +288,12 @@ TEST_CASE("Files that have moved with their report from several folders each sta
         const client::Report moved = application.OpenReport(path);
         CHECK(pagesOf(documentOf(moved.get())) == "near far");
         moved.Save(path);
+        const client::Report outer = application.OpenReport(folder / (before + "/2024/outer.rpt"));
+        const client::Report inner =
+            outer.Sections()["RF"].ReportObjects()[1].as<client::SubreportObject>().OpenSubreport();
+        for (const auto& [report, word] : {std::pair{outer, "near"}, {inner, "far"}})
+          CHECK(rowsOf(documentOf(report.get()), {"t.K"}) == TextRows{{word}});
+        outer.Save(folder / (before + "/2024/outer.rpt"));
       }
       fs::remove_all(folder / before);
     }
