@@ -30,6 +30,7 @@
 #include "support/handles.h"
 #include "support/hosted_report.h"
 #include "support/orders_database.h"
+#include "support/region.h"
 #include "support/seeds.h"
 #include "support/xbase_tables.h"
 
@@ -514,6 +515,33 @@ class Together {
     return showsGroups;
   }
 
+  // Groups keep their own records, in the order of the region that saved them or of this one.
+  void checkRegions(uint32_t seed) {
+    const auto groupsOf = [](const Report& report) {
+      return marked(pagesOf(report), "#", "N1=");
+    };
+    const auto design = [&] {
+      const Report report = RandomReport::design(application_, sqlite_, seed).report;
+      letServerHelp(report, false, false);
+      return report;
+    };
+    std::string there;
+    {
+      const UserRegion english("en_US");
+      const Report report = design();
+      there = groupsOf(report);
+      documentOf(report.get()).SetSaveDataWithReport(true);
+      documentOf(report.get()).SetSecondSavedDataFlag(seed % 2 == 0);
+      report.SaveAs(folder_ / "abroad.rpt", vr80FileFormat);
+    }
+    const UserRegion swedish("sv_SE");  // Å is one of its last letters.
+    const std::string here = groupsOf(design());
+    const Report opened = application_.OpenReport(folder_ / "abroad.rpt");
+    setParameters(opened);
+    const std::string shown = groupsOf(opened);
+    if (shown != there) CHECK(shown == here);
+  }
+
   // What has left a report that was shown chooses no record any more. An opened one never had it.
   void checkRemovals(uint32_t seed) {
     const Report shown = RandomReport::design(application_, sqlite_, seed).report;
@@ -951,6 +979,11 @@ TEST_CASE("A changed subreport shows the same as a new one") {
 TEST_CASE("What has left a report after a run chooses none of its records") {
   Together together;
   forEachReportSeed([&](uint32_t seed) { together.checkRemovals(seed); });
+}
+
+TEST_CASE("A report with its data shows each group with its own records in any region") {
+  Together together;
+  forEachSeed({1, 53}, [&](uint32_t seed) { CHECK(failureOf([&] { together.checkRegions(seed); }) == ""); });
 }
 
 TEST_CASE("Several threads can work at once, each with reports of its own") {

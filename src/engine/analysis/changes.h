@@ -59,6 +59,12 @@ class Changes {
 // The totals have to be made anew.
 inline constexpr Changes kGroupingChanges{Change::Summaries, Change::Groups,    Change::CrossTabs,
                                           Change::GroupSort, Change::GroupTopN, Change::GroupNameFormula};
+// These too, as the records are taken anew.
+inline constexpr Changes kChangesOfTotals = [] {
+  Changes changes{Change::Filter, Change::Alerts, Change::WhileReadingFormulas};
+  changes.Add(kGroupingChanges);
+  return changes;
+}();
 // Changes that only say more about Change::Groups.
 inline constexpr Changes kChangesOfOthers{Change::KeptOthersGroups, Change::KeptOthersGone};
 

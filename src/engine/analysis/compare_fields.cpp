@@ -294,7 +294,7 @@ ErrorCode DSReportAnalysis::GetResult(bool& savedDataNeedRefresh) {
       selection->EnumerateFields(fields, {});
       savedDataNeedRefresh |= std::ranges::any_of(fields, &RDFieldDefinition::IsStringSensitive);
     }
-    if (savedDataNeedRefresh && !IsAnalysisCurrent()) unapplied_.Add(Change::Filter);  // see followTextOrder
+    if (savedDataNeedRefresh && !IsAnalysisCurrent()) unapplied_.Add(Change::Filter);  // see FollowTextOrder
   });
 }
 

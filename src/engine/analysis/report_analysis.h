@@ -117,6 +117,9 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   // otherwise. Reading them anew makes it true.
   bool IsAnalysisCurrent() const { return textOrder_ == TextOrder(); }
   void MakeAnalysisCurrent() { textOrder_ = {}; }
+  // Call it where such records are to be compared or totalled again, which goes by the order of texts here.
+  // Answers all that rests on that order and has to follow it.
+  Changes FollowTextOrder();
 
   struct TextOrder {
     static constexpr uint32_t kCurrentVersion = 2, kMixedRegions = 0;
@@ -141,7 +144,6 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   // ---- The passes of a run
   ErrorCode compileFormulas();  // run.cpp
   ErrorCode compareAll(Run&, const AnalysisRequest&);
-  void followTextOrder(Run&);
   void compareColumns(Run&) const;  // compare_fields.cpp
   void compareTables(Run&);
   ErrorCode compareSummaries(Run&);
@@ -191,7 +193,8 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   bool coversDetails_ = false, needsRecordOrder_ = false;
   // The numbers of the last run and of the one before. They are equal until the first run.
   uint32_t run_, runBefore_;
-  TextOrder textOrder_;  // of the records: see followTextOrder
+  TextOrder textOrder_;  // of the records: see FollowTextOrder
+  Changes ofTextOrder_;  // what rests on it, as of this run
   Changes changes_;
   Changes unapplied_;   // found by runs that have failed
   StringCompare text_;  // how the last run compared texts; null: not known of the records of a file

@@ -10,16 +10,6 @@
 #include "report/fields/formula_field.h"
 
 namespace vr {
-namespace {
-
-// The records are totalled again.
-constexpr Changes kChangesOfTotals = [] {
-  Changes changes{Change::Filter, Change::Alerts, Change::WhileReadingFormulas};
-  changes.Add(kGroupingChanges);
-  return changes;
-}();
-
-}  // namespace
 
 // A formula says only when it is compiled which fields it uses.
 ErrorCode DSReportAnalysis::compileFormulas() {
@@ -98,7 +88,9 @@ ErrorCode DSReportAnalysis::compareAll(Run& run, const AnalysisRequest& request)
   if (run.changes.Has(Change::SortKeys))
     for (const auto& item : analysisObjects_)
       if (auto e = item->DiscardDetails()) return e;
-  followTextOrder(run);
+  ofTextOrder_ = run.textOrder;
+  if (!IsAnalysisCurrent() && (run.changes.Has(Change::SortKeys) || run.changes.HasAnyOf(kChangesOfTotals)))
+    run.changes.Add(FollowTextOrder());
 
   needsRecordOrder_ = vr::NeedsRecordOrder(*this);
   return 0;
@@ -106,11 +98,9 @@ ErrorCode DSReportAnalysis::compareAll(Run& run, const AnalysisRequest& request)
 
 // Records from an older release or another region were sorted and grouped by another order of texts. It does
 // as long as nothing has to be compared or totalled with it.
-void DSReportAnalysis::followTextOrder(Run& run) {
-  if (IsAnalysisCurrent()) return;
-  if (!run.changes.Has(Change::SortKeys) && !run.changes.HasAnyOf(kChangesOfTotals)) return;
-  run.changes.Add(run.textOrder);
+Changes DSReportAnalysis::FollowTextOrder() {
   textOrder_.region = TextOrder::kMixedRegions;  // Some may be saved before they are sorted anew.
+  return ofTextOrder_;
 }
 
 // Formulas whose places are too small for them are placed anew: an older release took fewer bytes for a

@@ -43,6 +43,10 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   if (state_.hasVariables && finalVariables_ && finalVariables_->HasNoValues())
     changes.Add(Change::WhileReadingFormulas);
   if (request.savedDataAreStale || state_.isSelectionStale) changes.Add(Change::Filter);
+  // Totals are made anew by the order of texts here, also where the report has not changed, or another data
+  // source has been read since. In their former order, the records would get into other groups.
+  const bool totalsAnew = !state_.totalsComplete || changes.HasAnyOf(kChangesOfTotals);
+  if (totalsAnew && std::exchange(state_.hasOtherTextOrder, false)) changes.Add(analysis.FollowTextOrder());
   const bool isFirst = !appliedRun_;
   takeOlderData(analysis);
   SetAnalysis(&analysis);

@@ -16,8 +16,9 @@ struct ReadingState {
   bool isCutShort = false;        // The user has cancelled the reading, and is shown what there was by then.
   bool hasDamagedRecords = false, hasDamagedTotals = false;  // as the last run has found
   bool hasVariables = false;                                 // Reading has left values in variables.
-  bool leavesOut = false;       // The report's selection, or the server's, may have left out records.
-  bool discardsOthers = false;  // Reading has left out records whose group discards them.
+  bool leavesOut = false;          // The report's selection, or the server's, may have left out records.
+  bool discardsOthers = false;     // Reading has left out records whose group discards them.
+  bool hasOtherTextOrder = false;  // A file's records lie as another region or release orders texts.
 
   // ---- How it reads
   bool isPlanned = false;         // false for what was loaded, until the report is analysed

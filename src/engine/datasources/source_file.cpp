@@ -345,6 +345,7 @@ void DSDataSource::finishLoading() {
   state_.passed = state_.holdsRecords ? view_.GetRecordCount() : 0;
   state_.finished = state_.IsReadingComplete();
   state_.discardsOthers = state_.holdsRecords && !reportAnalysis().GetGroupsWithoutOthers().empty();
+  state_.hasOtherTextOrder = state_.holdsRecords && !reportAnalysis().IsAnalysisCurrent();
   state_.hasVariables = finalVariables_ && !finalVariables_->HasNoValues();
   state_.keepsOrder = saved_ && saved_->IsUnsorted();
   if (comeSorted()) saved_->SetSortedByServer(true);  // Other programs' files do not say so themselves.

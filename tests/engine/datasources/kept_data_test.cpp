@@ -3,6 +3,13 @@
 
 #include "charts/commands/chart_commands.h"
 #include "charts/data/cross_tab_value_grid.h"
+#include "client/Application.h"
+#include "client/Area.h"
+#include "client/Areas.h"
+#include "client/ReportAlerts.h"
+#include "client/Section.h"
+#include "client/Sections.h"
+#include "client/viewer/page_source.h"
 #include "engine/analysis/report_analysis.h"
 #include "engine/datasources/data_source.h"
 #include "framework/app/module_app.h"
@@ -11,6 +18,7 @@
 #include "model/IReport.h"
 #include "output/print/print_export_job.h"
 #include "output/print/view_context.h"
+#include "output/print/viewed.h"
 #include "platform/window/script.h"
 #include "platform/window/window.h"
 #include "report/bands/layout_edits.h"
@@ -23,8 +31,11 @@
 #include "support/charted_report.h"
 #include "support/cross_tab.h"
 #include "support/damaged_report.h"
+#include "support/hosted_report.h"
 #include "support/kept_report.h"
 #include "support/read_report.h"
+#include "support/region.h"
+#include "support/sample_database.h"
 #include "support/seeds.h"
 #include "support/timed_work.h"
 
@@ -444,6 +455,47 @@ void nameCities(KeptReport& report, const std::vector<std::string>& cities, uint
 }
 
 }  // namespace
+
+// Where all totals are made anew, for want of stored ones or for an alert, the records are sorted anew too.
+TEST_CASE("Ranked groups keep their own records in a region that orders texts otherwise") {
+  const SampleDatabase shop(
+      BackEnd::Sqlite,
+      "CREATE TABLE t(country VARCHAR(9), pieces INT);"
+      "INSERT INTO t VALUES ('Åland', 1), ('Brazil', 0), ('Brazil', 20), ('Norway', 300)");
+  const client::Application application = client::Application::create();
+  const TestFolder folder;
+  const auto shownBy = [](const client::Report& report) {
+    report.setDisplayProgressDialog(false);
+    return wordsOn(client::PageSource(report.get()).GetPage({}, 1).sections);
+  };
+  const std::string path = folder / "kept.rpt";
+  for (const bool savesTotals : {true, false}) {
+    CAPTURE(savesTotals);
+    {
+      const UserRegion english("en_US");
+      const client::Report report = application.NewReport();
+      report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", shop.server());
+      report.AddGroup(0, report.Database().Tables()[1].Fields().GetItemByName("country"), vrGCAnyValue,
+                      vrAscendingOrder);
+      report.setUseIndexForSpeed(false);  // The report selects by itself.
+      report.setRecordSelectionFormula("{t.pieces} > 0");
+      report.Sections()["D"].AddFieldObject("{t.pieces}", 0, 0);
+      report.Sections()["GF1"].AddSummaryFieldObject("{t.pieces}", vrSTSum, 0, 0);
+      const client::Area header = report.Areas()["GH1"];
+      header.setTopOrBottomNGroupSortOrder(vrBottomNGroups);
+      header.setNumberOfTopOrBottomNGroups(1);
+      CHECK(shownBy(report) == "1 1 20 300 320");
+      documentOf(report.get()).SetSaveDataWithReport(true);
+      documentOf(report.get()).SetSecondSavedDataFlag(savesTotals);
+      report.SaveAs(path, vr80FileFormat);
+    }
+    const UserRegion swedish("sv_SE");  // Å is one of its last letters.
+    const client::Report opened = application.OpenReport(path);
+    CHECK(shownBy(opened) == "1 1 20 300 320");
+    opened.ReportAlerts().Add("Many", "Many pieces", true, "{t.pieces} > 100");
+    CHECK(shownBy(opened) == "1 1 20 300 320");
+  }
+}
 
 TEST_CASE("A group that takes records in which it had discarded has them read again") {
   for (FileFormat format : {FileFormat::Current, FileFormat::Older}) {
