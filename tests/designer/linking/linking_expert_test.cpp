@@ -1,8 +1,11 @@
 // The user links tables with the mouse.
 #include "client/Database.h"
 #include "client/Report.h"
+#include "client/Section.h"
+#include "client/Sections.h"
 #include "designer/experts/build/build_report.h"
 #include "designer/experts/expert_pages.h"
+#include "designer/host/database/hosted_shop.h"
 #include "designer/linking/linked_report.h"
 #include "dialogs/link-tables.h"
 #include "dialogs/visual-linking.h"
@@ -82,6 +85,64 @@ TEST_CASE("a link loses the columns that go while the diagram is open, and keeps
   REQUIRE(report.links().size() == 1);
   CHECK(report.links()[0].fromFields == std::vector<uint16_t>{1});
   CHECK(report.links()[0].ToFields() == std::vector<uint16_t>{0});
+}
+
+TEST_CASE("the diagram's dialogs outlive columns that go when a program reads the report meanwhile") {
+  HostedShop shop;
+  GetDatabaseOptions().AutoSmartLinkWhenEnterGL = false;
+  const auto writeStaff = [&](const char* columns, const char* row) {
+    writeXBaseTable(shop.folder / "staff.dbf", {columns, {row}});
+  };
+  writeStaff("BOSS N(4,0); ID N(4,0)", "1|1");
+  writeXBaseTable(shop.folder / "sales.dbf", {"SELLER N(4,0)", {"1"}});
+  for (const char* file : {"sales.dbf", "staff.dbf"})
+    must(shop.definition().AddTableAtLocation({shop.folder / file}));
+  shop.report.Sections()["D"].AddFieldObject("{sales.SELLER}", 0, 0);
+  shop.report.setVerifyOnEveryPrint(true);
+
+  const auto staff = [&]() -> DBTableRecord& {
+    return *shop.definition().GetOpenedDatabase().Connection().Tables()[1];
+  };
+  const auto readAnew = [&](CDialog&) {
+    writeStaff("ID N(4,0)", "1");
+    shop.report.ReadRecords();
+    return staff().fields.size() == 1;
+  };
+  const struct {
+    std::function<void(const DiagramUser&)> open;
+    DialogScript dialog;
+  } cases[] = {
+      {[](const DiagramUser& user) {
+         user.diagram().ShowTableDescription(user.box("staff").GetLinkBox(), 1);
+       },
+       DialogScript(tableDescriptionDialog::kTemplate)
+           .step("read", readAnew)
+           .select(tableDescriptionDialog::kFields, 0)
+           .press(2)},
+      {[](const DiagramUser& user) { user.diagram().EditLinkOptions(); },
+       DialogScript(linkOptionsDialog::kTemplate)
+           .step("read", readAnew)
+           .select(linkOptionsDialog::kIndex, 1)  // of both columns
+           .press(IDOK)},
+  };
+  for (const auto& c : cases) {
+    writeStaff("BOSS N(4,0); ID N(4,0)", "1|1");
+    shop.report.DiscardSavedData();
+    shop.report.ReadRecords();
+    shop.report.DiscardSavedData();
+    staff().indexes.push_back({.keyFields = {1, 0}});
+    DialogScript(linkingExpert::kTemplate)
+        .step("link", inDiagram([&](const DiagramUser& user) {
+                user.dragField("sales.SELLER", "staff.ID");
+                c.open(user);
+                return true;
+              }))
+        .press(IDCANCEL)
+        .queue();
+    DialogScript(c.dialog).queue();
+    shop.design.doDatabaseVisualLink(shop.parent);
+    CHECK(DialogScript::failures() == "");
+  }
 }
 
 TEST_CASE("boxes follow the mouse, and stand where they were left") {

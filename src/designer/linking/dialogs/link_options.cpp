@@ -30,6 +30,7 @@ class VLinkOptionsDialog : public DialogWithHelp {
 
  private:
   using enum linkOptionsDialog::Id;
+  static constexpr uintptr_t kNoSpecificIndex = UINT16_MAX + 1;  // the data of that row
 
   void SetupDialog() override;
   bool TransferData(bool save) override;
@@ -41,10 +42,10 @@ class VLinkOptionsDialog : public DialogWithHelp {
   void listIndexFields();
   bool isServedBy(uint16_t index) const;
   std::optional<uint16_t> chosenIndex() const;
+  std::vector<DBTableItemIndex> indexes() const;  // of the to-table
 
   const LinkSet& set_;
   BoxLink link_;
-  std::vector<DBTableItemIndex> indexes_;
   TDialogComboBox index_{this, kIndex};
   TDialogListBox indexFields_{this, kIndexFields}, pairs_{this, kPairs};
 };
@@ -81,18 +82,23 @@ bool VLinkOptionsDialog::isServedBy(uint16_t index) const {
   return made && made->Validate();
 }
 
-void VLinkOptionsDialog::listIndexes() {
+// They are good only for a moment: a run of the report may verify the tables while the dialog is open, and
+// fields that have gone from the database go then.
+std::vector<DBTableItemIndex> VLinkOptionsDialog::indexes() const {
   DBTableItemBase& table = *link_.to->GetTable();
-  if (!table.IsServerTable()) indexes_ = table.BuildIndexList();
-  for (uint16_t number = 0; number < indexes_.size(); ++number) {
+  return table.IsServerTable() ? std::vector<DBTableItemIndex>() : table.BuildIndexList();
+}
+
+void VLinkOptionsDialog::listIndexes() {
+  const size_t count = indexes().size();
+  for (uint16_t number = 0; number < count; ++number) {
     if (!isServedBy(number)) continue;
-    const int row = index_.ComboBoxAddStringWidened(table.GetIndexText(number));
+    const int row = index_.ComboBoxAddStringWidened(link_.to->GetTable()->GetIndexText(number));
     index_.SetItemData(row, number);
     if (link_.index == number) index_.SetCurSel(row);
   }
-  // The last row has a number that no index has.
   const int row = index_.ComboBoxAddStringWidened(resourceText(textId::noSpecificIndex));
-  index_.SetItemData(row, indexes_.size());
+  index_.SetItemData(row, kNoSpecificIndex);
   if (!link_.index) index_.SetCurSel(row);
 }
 
@@ -100,14 +106,15 @@ std::optional<uint16_t> VLinkOptionsDialog::chosenIndex() const {
   // An index that cannot serve the link is not offered, but the link may have it.
   if (index_.GetCurSel() < 0) return link_.index;
   const uintptr_t number = index_.GetItemData(index_.GetCurSel());
-  if (number >= indexes_.size()) return {};
+  if (number == kNoSpecificIndex) return {};
   return uint16_t(number);
 }
 
 void VLinkOptionsDialog::listIndexFields() {
   indexFields_.ResetContent();
-  if (const auto index = chosenIndex(); index && *index < indexes_.size())
-    for (const DBFieldItemBase* field : indexes_[*index].keyFields)
+  const std::vector<DBTableItemIndex> listed = indexes();
+  if (const auto index = chosenIndex(); index && *index < listed.size())
+    for (const DBFieldItemBase* field : listed[*index].keyFields)
       indexFields_.AddString(DBIndexDescription(*field));
 }
 

@@ -1,7 +1,7 @@
 #include "designer/linking/dialogs/table_description.h"
 
 #include "database/access/tables/table_questions.h"
-#include "database/definition/table_item.h"
+#include "database/definition/observers.h"
 #include "designer/common/browse_field.h"
 #include "designer/linking/index_service.h"
 #include "dialogs/link-tables.h"
@@ -39,13 +39,14 @@ class VTableDescriptionDialog : public TDialog {
   DBTableItemBase& table_;
   TableLinkSet* const indexEditor_;
   const int firstRow_;
-  const DBFieldItems items_ = table_.GetFieldList();
+  // A run of the report may verify the table while the dialog is open, and some of its fields go then.
+  const DBFieldRefs items_ = DBTableRef(&table_).GetFieldRefs();
   TDialogListBox fields_{this, kFields}, indexes_{this, kIndexes}, indexFields_{this, kIndexFields};
 };
 
 void VTableDescriptionDialog::SetupDialog() {
   setText(kTable, table_.GetName());
-  for (const DBFieldItemBase* field : items_) fields_.AddString(DBIndexDescription(*field));
+  for (const auto& field : items_) fields_.AddString(DBIndexDescription(*field->GetTarget()));
   fields_.SetCurSel(firstRow_);
   showFieldDescription();
   fillIndexes();
@@ -63,7 +64,7 @@ void VTableDescriptionDialog::UpdateControls() {
 
 DBFieldItemBase* VTableDescriptionDialog::selectedField() const {
   const int row = fields_.GetCurSel();
-  return row >= 0 && size_t(row) < items_.size() ? items_[size_t(row)] : nullptr;
+  return row >= 0 && size_t(row) < items_.size() ? items_[size_t(row)]->GetTarget() : nullptr;
 }
 
 // What the database says of the field, and the indexes that have it.
