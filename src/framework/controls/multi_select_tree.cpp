@@ -128,7 +128,7 @@ bool CTreeCtrlEx::OnLButtonDown(uintptr_t keys, Point at) {
   uint32_t part = 0;
   HTREEITEM item = HitTest(at, &part);
   bool beginsEditing = !(keys & (MK_SHIFT | MK_CONTROL)) && GetStyle() & TVS_EDITLABELS &&
-                       part & TVHT_ONITEMLABEL && item == GetSelectedItem();
+                       part & TVHT_ONITEMLABEL && item == GetSelectedItem() && GetSelectedCount() < 2;
   if (beginsEditing || !(part & TVHT_ONITEM)) return false;
   SetFocus();
   pressed_ = item;

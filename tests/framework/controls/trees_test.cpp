@@ -233,6 +233,15 @@ TEST_CASE("the owner decides about the editing of a label") {
   }
 }
 
+TEST_CASE("a click on one of several selected items leaves only that one, also where labels are edited") {
+  for (const char* clicked : {"Apple", "Pear"}) {  // The caret is on the second.
+    TreeStage stage(true, "editlabels");
+    stage.play(userSteps("Apple Ctrl+Pear"));
+    stage.play(userSteps(clicked));
+    CHECK(stage.selection() == clicked + std::string("*"));
+  }
+}
+
 TEST_CASE("a tree may be locked, silent, or without the focus") {
   TreeStage stage(true);
   stage.tree.notifyOwner = false;
