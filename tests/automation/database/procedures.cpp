@@ -94,6 +94,29 @@ TEST_CASE("A stored procedure runs with the values that its client has put toget
                          {"above", none, none, 2, none, none, none, none, none, none, 5}) == E_INVALIDARG);
 }
 
+TEST_CASE("A value for a misspelt parameter is refused, and not taken for none") {
+  const SampleDatabase server(BackEnd::Postgres, kProcedure);
+  const struct {
+    std::vector<const char*> names;
+    std::string failure = "";
+  } cases[] = {
+      {{"lowest", "Buyer"}, "The parameter \"buyer\" has no value."},
+      {{"lowset", "buyer"}, "The parameter \"lowest\" has no value."},
+      {{"lowest", "buyer", "day"}},  // A program may give all its procedures the same list.
+      {{"lowest"}},
+  };
+  for (const auto& [names, failure] : cases) {
+    CAPTURE(names.back());
+    const NamedClient infos = made(createParameterValueInfos);
+    for (const char* name : names) give(infos, name, 1);
+    const TestReport report;
+    const ClientTables shop(report.document());
+    const HRESULT status = shop.addProcedure("above", server, infos.get());
+    CHECK((status == S_OK ? "" : TakeDescription(status)) == failure);
+    CHECK(shop.tables("Count").lVal == (failure.empty() ? 1 : 0));
+  }
+}
+
 TEST_CASE("Where nobody is asked for forgotten values, formulas get those with which the procedure runs") {
   const SampleDatabase server(BackEnd::Postgres, kProcedure);
   const TestReport report;

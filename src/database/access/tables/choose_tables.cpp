@@ -1,5 +1,7 @@
 #include "database/access/tables/choose_tables.h"
 
+#include <algorithm>
+
 #include "database/access/database_dialogs.h"
 #include "database/access/file_location.h"
 #include "database/access/opened_tables.h"
@@ -13,6 +15,7 @@
 #include "framework/base/path.h"
 #include "framework/options/options_store.h"
 #include "platform/window/wait_cursor.h"
+#include "text_ids.h"
 
 namespace vr {
 namespace {
@@ -33,6 +36,19 @@ ErrorCode addUnderAlias(DBConnectionRecord& connection, DBTableRecord table, con
                            alias.empty() ? DBTableNaming::Choose : DBTableNaming::Keep, made);
 }
 
+// A value for a name that the procedure lacks was meant for a parameter that would now be null.
+ErrorCode requireMeantNames(const DBParamList& params, const DBParamList* given) {
+  if (!given) return 0;
+  const auto isMissingIn = [](const DBParamList& list) {
+    return [&list](const DBParamDesc& param) {
+      return !param.extra && !std::ranges::count(list, param.name, &DBParamDesc::name);
+    };
+  };
+  const auto open = std::ranges::find_if(params, isMissingIn(*given));
+  if (open == params.end() || std::ranges::none_of(*given, isMissingIn(params))) return 0;
+  return QMSetError(ErrorCode(textId::parameterWithoutValue), 0, open->name);
+}
+
 // The values of a procedure that is not added count for no other.
 ErrorCode addServerTable(DBConnectionRecord& connection, DBTableRecord table,
                          const DBServerTableRequest& request) {
@@ -40,6 +56,7 @@ ErrorCode addServerTable(DBConnectionRecord& connection, DBTableRecord table,
   DBTableRecord* made = nullptr;
   ErrorCode result = addUnderAlias(connection, std::move(table), request.alias, made);
   if (!result && !made->parameters) return 0;
+  if (!result) result = requireMeantNames(*made->parameters, request.parameterValues);
   if (!result) result = ShareParamValues(connection, *made, request.parameterValues);
   if (!result) return 0;
   const QMErrorInfoPtr failure = QMMakeCurrentError(result);

@@ -30,7 +30,7 @@ struct DBServerTableRequest {
   // With it the table logs on again by itself when the session is lost. It is never stored.
   std::string password;
   DBTablePrivateData privateData;
-  // The values for a stored procedure. Without them the user is asked.
+  // The values for a stored procedure. Without them the user is asked. Names count with their letter case.
   const DBParamList* parameterValues = nullptr;
 };
 // Adds a table or a stored procedure. A session that is not one of the calling thread's answers
