@@ -517,6 +517,17 @@ TEST_CASE("A bigint parameter refuses a fraction") {
   }
 }
 
+// On its way there it is a date-time without a day.
+TEST_CASE("A time alone reaches the time of a stored procedure") {
+  const SampleDatabase server(
+      BackEnd::Postgres,
+      "CREATE FUNCTION at(moment time) RETURNS TABLE(id text) LANGUAGE sql AS 'SELECT $1::text'");
+  const TestReport report;
+  const ClientTables shop(report.document());
+  addWithValues(shop, server, "at", {{"moment", Variant::date(0.5)}});
+  CHECK(shop.rows({"at.id"}) == TextRows{{"12:00:00"}});
+}
+
 TEST_CASE("The texts of a stored procedure keep 255 letters of any script") {
   const SampleDatabase server(BackEnd::Postgres,
                               "CREATE FUNCTION words() RETURNS TABLE(long text) LANGUAGE sql AS "
