@@ -41,7 +41,7 @@ void PFFormattedCrossTabObject::listLines(std::vector<GridLine>& lines) const {
     const LineEdges inner = edgesAt(horizontal ? GridPlace::BodyLeft : GridPlace::BodyTop);
     const LineEdges end = edgesAt(horizontal ? GridPlace::BodyRight : GridPlace::BodyBottom);
     const int32_t width = style.options.lines.GetStoredWidth(kind);
-    GridLine& line = lines.emplace_back(GridLine{.kind = kind});
+    GridLine line{.kind = kind};
     const auto sides = along(axis, line.rect), ends = across(axis, line.rect);
     sides.end = isFirst ? along(axis, total.rect).end + width : along(axis, total.rect).begin;
     sides.begin = sides.end - width;
@@ -49,6 +49,14 @@ void PFFormattedCrossTabObject::listLines(std::vector<GridLine>& lines) const {
     ends.end = inCells ? end.begin : inner.begin;
     line.start = inCells ? inner.end - inner.begin : 0;
     line.stop = inCells ? end.end - end.begin : inner.end - inner.begin;
+
+    // Where its kind is drawn whole, too, viewers would show that line between the dashes of this one. Paper
+    // has white there.
+    if (const auto whole = findGridLineKind(rowOf(kind).band, rowOf(kind).place); !width && isLineSeen(kind))
+      std::erase_if(lines, [&](const GridLine& other) {
+        return other.kind == whole && along(axis, other.rect).end == sides.end;
+      });
+    lines.push_back(line);
   }
 }
 

@@ -170,6 +170,7 @@ class PFFormattedGridObject : public PFFormattedObject {
   virtual void listLines(std::vector<GridLine>&) const;
   int32_t lineWidth(GridLineKind) const;
   bool isLineDrawn(GridLineKind) const;
+  bool isLineSeen(GridLineKind) const;  // False also for a line that is drawn without a colour.
   // False also for the first piece of a grid that has no room on its sheet. All of it stands on the next one.
   bool showsAnything() const { return !bands_.rows.empty() && (!bands_.columns.empty() || namesEnd_); }
   Rect getBody() const;  // all cells of the piece; without a width if it only names the rows
@@ -218,7 +219,6 @@ class PFFormattedGridObject : public PFFormattedObject {
   // The lines below a row, column or heading, and to its right.
   PerAxis<GridLineKind> linesBehind(Axis, const PFGridBand&) const;
   PerAxis<GridLineKind> linesBehind(const PFGridHeading&) const;
-  bool isLineSeen(GridLineKind) const;  // False also for a line that is drawn without a colour.
   // What a background fills: it takes also the place of lines behind it that are not seen.
   Rect filledRect(Rect, const PerAxis<GridLineKind>& behind) const;
   void drawBands(QMDrawContext&, const Rect& clip, Point offset) const;

@@ -102,6 +102,31 @@ TEST_CASE("Names stand within their grid, whatever is suppressed") {
       }
 }
 
+TEST_CASE("No other line lies below the dashes of one beside a grand total, where viewers would show it") {
+  for (const bool totalsFirst : {false, true}) {
+    CAPTURE(totalsFirst);
+    MadeCrossTab grid;
+    grid.options().totalsFirst = {totalsFirst, totalsFirst};
+    for (size_t kind = 0; kind < kGridLineKindCount; ++kind) {
+      grid.options().lines.SetDrawLine(GridLineKind(kind), true);
+      grid.options().lines.SetLineStyle(GridLineKind(kind), vrLSDashLine);
+    }
+    grid.object->Layout();
+    const auto piece = grid.format();
+    int totals = 0;
+    for (const GridLine& total : piece->GetLines()) {
+      if (!rowOf(total.kind).totalOnly) continue;
+      ++totals;
+      const Axis axis = partedBy(total.kind);
+      for (const GridLine& other : piece->GetLines())
+        CHECK((&other == &total || partedBy(other.kind) != axis ||
+               rowOf(other.kind).band != rowOf(total.kind).band ||
+               along(axis, other.rect).end != along(axis, total.rect).end));
+    }
+    CHECK(totals == 4);
+  }
+}
+
 TEST_CASE("a part of a grid that is drawn alone looks as within the whole") {
   for (int32_t width : {0, 50, 200}) {
     CAPTURE(width);
