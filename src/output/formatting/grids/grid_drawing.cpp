@@ -207,6 +207,9 @@ const std::vector<GridLine>& PFFormattedGridObject::GetLines() {
   lines_.emplace().reserve(bands_.rows.size() + bands_.columns.size() + 2 * headings_.size() +
                            std::size(kBordersOfLabels) + std::size(kBorders) + labelColumns_.size());
   listLines(*lines_);
+  // Viewers would draw those without a colour white.
+  const RDGridLines& looks = GetGridObject().GetStyle().options.lines;
+  std::erase_if(*lines_, [&](const GridLine& line) { return looks.GetLineColour(line.kind) == kNoColour; });
   return *lines_;
 }
 

@@ -127,6 +127,15 @@ TEST_CASE("No other line lies below the dashes of one beside a grand total, wher
   }
 }
 
+TEST_CASE_FIXTURE(MadeCrossTab, "Lines without a colour are not there, for viewers either") {
+  for (size_t kind = 0; kind < kGridLineKindCount; ++kind)
+    if (GridLineKind(kind) != GridLineKind::CellsBottom)
+      options().lines.SetLineColour(GridLineKind(kind), kNoColour);
+  const auto piece = format();
+  REQUIRE(piece->GetLines().size() == 1);
+  CHECK(piece->GetLines()[0].kind == GridLineKind::CellsBottom);
+}
+
 TEST_CASE("a part of a grid that is drawn alone looks as within the whole") {
   for (int32_t width : {0, 50, 200}) {
     CAPTURE(width);
