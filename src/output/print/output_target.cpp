@@ -103,7 +103,9 @@ ErrorCode PageOutputTarget::FormatPage(uint32_t& number, QMDrawContext& measurin
              ? existing->GetPage(number, {.reuseDeferred = reuseDeferredPages, .progressive = progressive})
              : nullptr;
   if (page) return 0;
+  const uint32_t wanted = number;
   return withBuilder(measuring, [&](PFPageBuilder& builder, PFReportFormatter& formatter) -> ErrorCode {
+    number = wanted;  // Where pages were outdated, this comes a second time.
     if (auto e = builder.FormatUpToPage(number, paperSize())) return e;
     page = formatter.GetCachedPage(number);
     discardIfCancelled(formatter, number);
@@ -139,7 +141,12 @@ void PageOutputTarget::OnPageChosen(uint32_t page) {
 }
 
 bool PageOutputTarget::IsReportDeclined() {
-  if (!isDeclined_) isDeclined_ = document_.FireNoData();
+  if (isDeclined_) return *isDeclined_;
+  isDeclined_ = document_.FireNoData();
+  // An earlier run whose client wanted no report has left it with a single page.
+  const PFReportFormatter* formatter = findFormatter();
+  if (!*isDeclined_ && formatter && formatter->IsLastPageKnown() && formatter->GetLastPageNumber() == 1)
+    source_->pagesAreOutdated = true;
   return *isDeclined_;
 }
 

@@ -14,8 +14,10 @@
 #include "client/ReportObjects.h"
 #include "client/Section.h"
 #include "client/Sections.h"
+#include "client/viewer/page_source.h"
 #include "output/formatting/book.h"
 #include "output/print/pdf_pages.h"
+#include "output/print/viewed.h"
 #include "support/exported_file.h"
 #include "support/handles.h"
 #include "support/kept_report.h"
@@ -302,6 +304,23 @@ TEST_CASE("A handler, asked once, cancels a report without records, which is no 
       CHECK(report.PrintingStatus().Progress() == (cancels ? vrPrintingCancelled : vrPrintingCompleted));
       CHECK(fileExists(book.folder / "book.pdf") == !cancels);
     }
+}
+
+TEST_CASE("A report without records that a handler cancelled at first has all its pages later") {
+  PrintedBook book(std::vector<std::string>{});
+  book.show(book.pageFooter(), "ToText (PageNumber, 0) + '/' + ToText (TotalPageCount, 0)");
+  RDSection& end = book.section(AreaKind::Report, false);
+  book.show(end, "'end'");
+  book.options(end).newPageBefore = true;
+  book.fillTables();
+  const Report report = handleOf<Report>(book.report.document());
+  bool cancels = true;
+  const auto listening = report.onNoData([&](bool& cancel) { cancel = cancels; });
+  client::PageSource viewer(report.get());
+  CHECK(wordsOn(viewer.GetPage({}, 1).sections) == "");
+  cancels = false;
+  CHECK(viewer.GetLastPageNumber({}) == 2);
+  CHECK(wordsOn(viewer.GetPage({}, 2).sections) == "end 2/2");
 }
 
 TEST_CASE("What a handler throws ends the run, and reaches its caller") {
