@@ -700,6 +700,22 @@ TEST_CASE("Of a picture whose sides are cut, a sheet shows what the page shows")
   CHECK(shown->row(shown->height() / 2)[shown->width() * 3 / 4] == kRed);
 }
 
+TEST_CASE("A value that is no picture has none in sheets and XML, as on pages") {
+  const std::string png = writePng(Bitmap(8, 8));
+  TestReport report;
+  std::vector<ValueBytes>& photos = report.database().column("Orders.Photo").rows;
+  photos.clear();
+  for (const std::string& file : {std::string("%PDF-1.4"), png, std::string("GIF89a")})
+    photos.emplace_back(file.data(), file.size());
+  report.details().AddObject(
+      std::make_unique<RDBlobFieldObject>(&report.details(), &report.field("Orders.Photo")));
+  const TestFolder folder;
+  writeFile(folder / "photos.xlsx", LibraryExport("k7mxls").run(report.document(), 7));
+  CHECK(countOf(partOf(readFile(folder / "photos.xlsx"), "drawings/drawing1"), "<xdr:pic>") == 1);
+  ExportXmlOptions options;
+  CHECK(countOf(LibraryExport("k7mxml").run(report.document(), 0, &options), "base64,") == 1);
+}
+
 TEST_CASE("Sheets and XML have the page header also where it begins only behind a title page") {
   KeptReport report(2);
   RDSection& header = *report.definition().GetSection(AreaKind::Page, 0, 0, true);

@@ -6,7 +6,7 @@
 #include "output/content/page_picture.h"
 #include "output/export/grids/grid_place.h"
 #include "output/export/job/pushed_sections.h"
-#include "output/formatting/objects/formatted_object.h"
+#include "output/formatting/objects/formatted_picture.h"
 #include "output/formatting/section_pass.h"
 #include "output/formatting/subreport/formatted_subreport.h"
 #include "platform/draw/bitmap.h"
@@ -532,12 +532,13 @@ ErrorCode ExportRecordValues::readPicture(const Shown& shown, LentPicture& lent)
   lent.record.width = formatted->GetSize().cx;
   lent.record.height = formatted->GetSize().cy;
 
-  if (object.IsBlobFieldObject() && shown.field) {
+  if (object.IsBlobFieldObject()) {
+    // Where the value is no picture, pages show none.
+    if (!dynamic_cast<const PFFormattedBlobFieldObject*>(formatted.get())) return 0;
     const void* bytes = nullptr;
     if (auto e = reader_.GetValue(*shown.field, RecordSlot::Current, lent.value)) return e;
     if (auto e = bytesOf(lent.value.get(), bytes)) return e;
     const std::string_view file(static_cast<const char*>(bytes), bytes ? lengthOf(lent.value.get()) : 0);
-    if (file.empty()) return 0;
     const bool isWhole = static_cast<const RDBlobFieldObject&>(object).GetCropScale().crop == Rect{};
     if (isWhole && isPicture(file) && !file.starts_with(kPostScript)) {
       lent.record.bytes = file.data();
