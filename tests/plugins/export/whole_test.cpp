@@ -111,6 +111,19 @@ TEST_CASE("Documents hand over from subreports what pages do, though they show m
   }
 }
 
+TEST_CASE("In a sheet, a subreport on demand has the caption that pages show in its place") {
+  WholeReport report;
+  auto& subreport =
+      static_cast<RDSubreportObject&>(*report.details().GetArea()->GetSections()[2]->GetObjects()[0]);
+  subreport.SetOnDemand(true);
+  subreport.SetPreviewTabCaptionFormula(report.conditional(kTextAttribute, "'Tab'"));
+  LibraryExport sheet("k7mxls");
+  CHECK(countOf(cellsOf(sheet.run(report.document(), 7)), " 'Lines|") == 4);
+  subreport.SetOnDemandCaptionFormula(
+      report.conditional(kTextAttribute, "'Lines of sale ' + ToText ({Sales.Id}, 0)"));
+  CHECK(countOf(cellsOf(sheet.run(report.document(), 7)), " 'Lines of sale 3|") == 1);
+}
+
 TEST_CASE("What a subreport finds out stands in the sections behind it, also in a tabular sheet") {
   WholeReport report;
   linesOf(report, report.definition().InsertSection(report.details().CreateSection(3)));

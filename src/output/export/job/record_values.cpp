@@ -609,10 +609,8 @@ int32_t ExportRecordValues::GetTextObjectLines(Object object, const ExportTextLa
 int32_t ExportRecordValues::GetSubreportName(Object object, const char** name) {
   const Shown* shown = find(object);
   if (!shown || !shown->source.object->IsSubreportObject()) return kExportWrongObject;
-  auto& subreport = static_cast<RDSubreportObject&>(*shown->source.object);
-  if (evaluateTabCaption(subreport, {&reader_}, subreportName_)) return kExportNoMemory;
-  if (const RDReportDocument* document = subreport.GetSubreportDocument(); document && subreportName_.empty())
-    subreportName_ = document->GetReportName();
+  const auto& subreport = static_cast<const RDSubreportObject&>(*shown->source.object);
+  if (evaluateOnDemandCaption(subreport, {&reader_}, subreportName_)) return kExportNoMemory;
   *name = subreportName_.c_str();
   return kExportDone;
 }

@@ -17,6 +17,8 @@ ErrorCode openSubreport(const PFFormattedObject&, const DSDataSourceParameters* 
                         FLVariableValueSet* sharedAtStart, const DSReportParameters& parent,
                         DSDataSourceBase*&, Ref<DSReportParameters>&);
 
+// What a page shows in place of a subreport on demand: the subreport's name without a formula.
+ErrorCode evaluateOnDemandCaption(const RDSubreportObject&, const FormulaContext&, std::string& caption);
 // What the tab of its own view shows: empty without a formula.
 ErrorCode evaluateTabCaption(const RDSubreportObject&, const FormulaContext&, std::string& caption);
 

@@ -30,6 +30,13 @@ ErrorCode evaluateTabCaption(const RDSubreportObject& object, const FormulaConte
   return 0;
 }
 
+ErrorCode evaluateOnDemandCaption(const RDSubreportObject& object, const FormulaContext& context,
+                                  std::string& caption) {
+  const RDReportDocument* document = object.GetSubreportDocument();
+  caption = document ? document->GetReportName() : "";
+  return evaluateCaption(object.GetOnDemandCaptionFormula(), context, caption);
+}
+
 PFFormattedSubreportCaption::PFFormattedSubreportCaption(RDSubreportObject& object,
                                                          PFFormattedSection* section)
     : OfSubreport(object, section) {}
@@ -65,8 +72,7 @@ ErrorCode PFFormattedSubreportCaption::format(const FormatRequest& request) {
     linked_ = nullptr;
     QMClearError();
   }
-  caption_ = subreport().GetSubreportDocument()->GetReportName();
-  if (auto e = evaluateCaption(subreport().GetOnDemandCaptionFormula(), context, caption_)) return e;
+  if (auto e = evaluateOnDemandCaption(subreport(), context, caption_)) return e;
 
   if (hasText) {
     if (!paragraphs_) {
