@@ -30,6 +30,21 @@ TEST_CASE("An exported PDF has the texts of a chart, and other formats its pictu
   CHECK(countOf(outputOf({"unzip", "-l", workbook}), "xl/media/image") == 1);
 }
 
+TEST_CASE("A chart without records has no picture in sheets and XML, as on pages") {
+  ChartedReport report;
+  report.addChart(report.section(AreaKind::Report), report.style());
+  const auto pictures = [&] {
+    ExportXmlOptions options;
+    const std::string workbook = report.folder / "chart.xlsx";
+    writeFile(workbook, LibraryExport("k7mxls").run(report.document(), 7));
+    return countOf(outputOf({"unzip", "-l", workbook}), "xl/media/image") +
+           countOf(LibraryExport("k7mxml").run(report.document(), 0, &options), "base64,");
+  };
+  CHECK(pictures() == 2);
+  report.select("{O.Id} > 99");
+  CHECK(pictures() == 0);
+}
+
 namespace {
 
 std::string columnsOfSheet(ChartedReport& report, ExportSheetOptions options = {}) {

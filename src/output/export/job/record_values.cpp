@@ -532,9 +532,7 @@ ErrorCode ExportRecordValues::readPicture(const Shown& shown, LentPicture& lent)
   lent.record.width = formatted->GetSize().cx;
   lent.record.height = formatted->GetSize().cy;
 
-  if (object.IsBlobFieldObject()) {
-    // Where the value is no picture, pages show none.
-    if (!dynamic_cast<const PFFormattedBlobFieldObject*>(formatted.get())) return 0;
+  if (object.IsBlobFieldObject() && shown.field) {
     const void* bytes = nullptr;
     if (auto e = reader_.GetValue(*shown.field, RecordSlot::Current, lent.value)) return e;
     if (auto e = bytesOf(lent.value.get(), bytes)) return e;
@@ -546,6 +544,10 @@ ErrorCode ExportRecordValues::readPicture(const Shown& shown, LentPicture& lent)
       return 0;
     }
   }
+  // A value may be no picture, and a chart may have no records.
+  if (auto* graphic = dynamic_cast<const PFFormattedGraphicObject*>(formatted.get());
+      graphic && !graphic->HasPicture())
+    return 0;
   if (object.IsChartObject()) {
     Block metafile;
     if (auto e = recordPictureOfPage(*formatted, &measuring_, metafile)) return e;

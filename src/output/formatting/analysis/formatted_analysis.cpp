@@ -27,7 +27,7 @@ ErrorCode PFFormattedAnalysisObject::Format(bool&, const FormatRequest& request)
   // An OLAP grid has values without records too.
   if (request.reader.HasNoRecords() && !analysisObject().HasData(ValueGridKind::Olap)) return 0;
   if (auto e = findDrawing(request.reader)) return e;
-  return hasDrawing() ? prepareDrawing(request) : 0;
+  return HasPicture() ? prepareDrawing(request) : 0;
 }
 
 // Only the report and its groups have numbers to show.
@@ -69,7 +69,7 @@ void PFFormattedAnalysisObject::Draw(QMDrawContext& context, const Rect& clip, P
 }
 
 void PFFormattedAnalysisObject::DrawContent(QMDrawContext& context, const Rect&, Point offset) {
-  if (!IsVisible() || !hasDrawing()) return;
+  if (!IsVisible() || !HasPicture()) return;
   std::optional<ClipScope> piece;
   if (resumed_ || continued_) piece.emplace(context, GetRect().moved(offset));
   static_cast<void>(drawAnalysis(context, wholePlace(offset)));  // the page goes on without
@@ -77,7 +77,7 @@ void PFFormattedAnalysisObject::DrawContent(QMDrawContext& context, const Rect&,
 
 void PFFormattedAnalysisObject::RegisterResources(PageContentWriter& stream) {
   PFFormattedGraphicObject::RegisterResources(stream);
-  if (hasDrawing() && IsVisible()) stream.AddPicture(*this);
+  if (HasPicture() && IsVisible()) stream.AddPicture(*this);
 }
 
 // ---- For a viewer
@@ -91,7 +91,7 @@ ErrorCode PFFormattedAnalysisObject::GetDrillDownPath(const DSReportParameters&,
   path = {};
   text.clear();
   const PFFormattedSection* section = GetSection();
-  if (!section || !hasDrawing()) return 0;
+  if (!section || !HasPicture()) return 0;
   std::optional<DataPoint> hit;
   if (auto e = findDataPoint(wholePlace(GetSectionOrigin()), point, hit)) return e;
   if (!hit) return 0;
@@ -117,7 +117,7 @@ ErrorCode PFFormattedAnalysisObject::GetDrillDownInfo(const DSReportParameters& 
 ErrorCode PFFormattedAnalysisObject::GetTipTextAt(Point point, std::string& text, bool& changed) {
   text.clear();
   changed = false;
-  if (!hasDrawing()) return 0;
+  if (!HasPicture()) return 0;
   if (auto e = describePoint(wholePlace(GetSectionOrigin()), point, text)) return e;
   changed = !text.empty() && text != lastTipText_;
   lastTipText_ = text;

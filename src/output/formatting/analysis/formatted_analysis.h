@@ -12,6 +12,7 @@ class PFFormattedAnalysisObject : public PFFormattedGraphicObject {
   ErrorCode Format(bool& dropped, const FormatRequest&) override;
   void Draw(QMDrawContext&, const Rect& clip, Point offset) override;  // The border lies over the content.
   void DrawContent(QMDrawContext&, const Rect& clip, Point offset) override;
+  bool HasPicture() const override { return instance_ && grid_; }
   void RegisterResources(PageContentWriter&) override;
 
   // ---- For a viewer. Points are those of the page.
@@ -29,7 +30,6 @@ class PFFormattedAnalysisObject : public PFFormattedGraphicObject {
       : PFFormattedGraphicObject(object, section) {}
 
   RDAnalysisObject& analysisObject() const { return static_cast<RDAnalysisObject&>(GetReportObject()); }
-  bool hasDrawing() const { return instance_ && grid_; }
   Rect wholePlace(Point offset) const;  // The place of all content, also of what lies on other pages.
 
   // Called once the instance and its numbers are there.

@@ -55,7 +55,7 @@ ErrorCode PFFormattedMapObject::drawAnalysis(QMDrawContext& context, const Rect&
 }
 
 ErrorCode PFFormattedMapObject::DrawPicture(QMDrawContext& context, const Rect& place) {
-  if (!hasDrawing()) return 0;
+  if (!HasPicture()) return 0;
   const QMConditionalLock lock(mapDrawLock());
   drawPictures(place.size());
   if (mapReady_ && GetMapRenderer()) GetMapRenderer()->DrawMap(context, place, &map());

@@ -113,7 +113,7 @@ ErrorCode PFFormattedGraphicObject::Split(bool& kept, SplitRequest& request) {
 }
 
 void PFFormattedGraphicObject::DrawContent(QMDrawContext& context, const Rect&, Point offset) {
-  if (!IsVisible() || !hasPicture()) return;
+  if (!IsVisible() || !HasPicture()) return;
   const Rect box = GetRect().moved(offset), &insets = GetReportObject().contentInsets;
   const Point corner = box.topLeft() + Point{insets.left, toTwips(int64_t(insets.top) - resumeOffset_)};
   const int saved = context.GetDC()->SaveDC();
@@ -172,7 +172,7 @@ RDOleObject& PFFormattedOleObject::oleObject() const {
   return static_cast<RDOleObject&>(GetReportObject());
 }
 
-bool PFFormattedOleObject::hasPicture() const {
+bool PFFormattedOleObject::HasPicture() const {
   return picture_ || item_ || oleObject().GetItem();
 }
 

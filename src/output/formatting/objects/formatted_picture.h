@@ -26,6 +26,7 @@ class PFFormattedGraphicObject : public PFFormattedObject, public Pooled<PFForma
   ErrorCode Format(bool& dropped, const FormatRequest&) override;
   ErrorCode Split(bool& kept, SplitRequest&) override;
   void DrawContent(QMDrawContext&, const Rect& clip, Point offset) override;
+  virtual bool HasPicture() const { return false; }  // once it is formatted
   // Draws all of the picture there. Answers error::notSupported if that fails.
   virtual ErrorCode DrawPicture(QMDrawContext&, const Rect&) { return 0; }
   // The same through a bitmap of half the size, or of less if that is large, for devices that need one.
@@ -34,7 +35,6 @@ class PFFormattedGraphicObject : public PFFormattedObject, public Pooled<PFForma
   ErrorCode Save(PageContentWriter& stream, Point offset) override;
 
  protected:
-  virtual bool hasPicture() const { return false; }
   ErrorCode resolveAndPlace(const FormatRequest&);
   ErrorCode savePicture(PageContentWriter&, uint16_t tag, Point offset);
 
@@ -50,13 +50,13 @@ class PFFormattedOleObject : public PFFormattedGraphicObject, public Pooled<PFFo
   explicit PFFormattedOleObject(RDOleObject&, PFFormattedSection* = nullptr);
 
   ErrorCode Format(bool& dropped, const FormatRequest&) override;
+  bool HasPicture() const override;
   ErrorCode DrawPicture(QMDrawContext&, const Rect&) override;
   void RegisterResources(PageContentWriter&) override;
   ErrorCode Save(PageContentWriter&, Point offset) override;
 
  private:
   RDOleObject& oleObject() const;
-  bool hasPicture() const override;
 
   ComPtr<IPicture> picture_;
   std::shared_ptr<QMOleItem> item_;
@@ -75,13 +75,12 @@ class PFFormattedBlobFieldObject : public PFFormattedGraphicObject,
   void SetValue(Block bytes) { value_ = std::move(bytes); }
   bool IsVisible() const override { return value_ && PFFormattedObject::IsVisible(); }
   ErrorCode Format(bool& dropped, const FormatRequest&) override;
+  bool HasPicture() const override { return picture_ != nullptr; }
   ErrorCode DrawPicture(QMDrawContext&, const Rect&) override;
   void RegisterResources(PageContentWriter&) override;
   ErrorCode Save(PageContentWriter&, Point offset) override;
 
  private:
-  bool hasPicture() const override { return picture_ != nullptr; }
-
   Block value_;
   std::shared_ptr<const BlockPicture> picture_;
 };
