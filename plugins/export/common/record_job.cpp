@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "output/export/grid_api.h"
 #include "plugins/export/common/plain_text.h"
 
 namespace vr {
@@ -52,8 +53,16 @@ const char* headingOf(const ExportFieldInfo& field, const ExportReportInfo& repo
 }
 
 bool RecordJob::showsWithoutRecords(const ExportSectionInfo& section) const {
-  return std::ranges::any_of(section.objects, [](const ExportReportObjectInfo* object) {
-    return object->kind == ExportObjectKind::Text || object->kind == ExportObjectKind::Ole;
+  return std::ranges::any_of(section.objects, [&](const ExportReportObjectInfo* object) {
+    switch (object->kind) {
+      case ExportObjectKind::Text:
+      case ExportObjectKind::Ole: return true;
+      case ExportObjectKind::Subreport: return shows(*object);
+      case ExportObjectKind::Grid:  // A cube has values of its own.
+        return object->details && shows(*object) &&
+               static_cast<const ExportGridObject&>(*object->details).isOlapGrid;
+      default: return false;
+    }
   });
 }
 

@@ -37,6 +37,14 @@ std::string lineOf(const std::vector<std::string>& cells) {
 
 }  // namespace
 
+TEST_CASE("A sheet of a report without records has the OLAP grid in its details, as the page has it") {
+  KeptReport report(KeptReport::Bare{});
+  const Star star;
+  addOlapGrid(report.details(), star, {.rows = {{"Product", 2, 2}}, .columns = {{"Date", 2, 2}}});
+  CHECK(countOf(report.pages(), "Tools") == 1);
+  CHECK(countOf(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)), "'Tools|") == 1);
+}
+
 TEST_CASE(
     "An OLAP grid becomes a table that has all names in each row and column, and the numbers of the cube") {
   SalesTable report;

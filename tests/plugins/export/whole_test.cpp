@@ -6,6 +6,7 @@
 #include "office.h"
 #include "output/export/options_api.h"
 #include "output/print/pdf_pages.h"
+#include "report/objects/subreport_links.h"
 #include "report/objects/subreport_object.h"
 #include "sheet_cells.h"
 #include "support/orders_report.h"
@@ -122,6 +123,27 @@ TEST_CASE("In a sheet, a subreport on demand has the caption that pages show in 
   subreport.SetOnDemandCaptionFormula(
       report.conditional(kTextAttribute, "'Lines of sale ' + ToText ({Sales.Id}, 0)"));
   CHECK(countOf(cellsOf(sheet.run(report.document(), 7)), " 'Lines of sale 3|") == 1);
+}
+
+TEST_CASE("Without records of its own, a report has its subreports in sheets and XML, as on pages") {
+  WholeReport report;
+  const auto select = [](RDReportDefinition& definition, const std::string& condition) {
+    must(definition.SetSelectionFormula(*definition.GetRecordSelectionFormula(), condition,
+                                        FLSyntax::Vantrel));
+  };
+  auto& subreport =
+      static_cast<RDSubreportObject&>(*report.details().GetArea()->GetSections()[2]->GetObjects()[0]);
+  subreport.SetPromptingVarLinks(nullptr);
+  select(*subreport.GetSubreportDefinition(), "");
+  select(report.definition(), "{Sales.Id} > 9");
+  const std::string pages = printed(report.document(), report.folder / "printed.pdf"),
+                    cells = cellsOf(LibraryExport("k7mxls").run(report.document(), 7));
+  ExportXmlOptions named;
+  const std::string xml = LibraryExport("k7mxml").run(report.document(), 0, &named);
+  for (const char* shown : {"Chain", "Lock", "Wheel"}) {
+    CAPTURE(std::string(shown));
+    for (const std::string* output : {&pages, &cells, &xml}) CHECK(countOf(*output, shown) == 1);
+  }
 }
 
 TEST_CASE("What a subreport finds out stands in the sections behind it, also in a tabular sheet") {
