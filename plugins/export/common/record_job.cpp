@@ -52,12 +52,17 @@ const char* headingOf(const ExportFieldInfo& field, const ExportReportInfo& repo
   return name ? name : "";
 }
 
-bool RecordJob::showsWithoutRecords(const ExportSectionInfo& section) const {
+bool RecordJob::showsWithoutRecords(const ExportSectionInfo& section) {
   return std::ranges::any_of(section.objects, [&](const ExportReportObjectInfo* object) {
     switch (object->kind) {
       case ExportObjectKind::Text:
       case ExportObjectKind::Ole: return true;
       case ExportObjectKind::Subreport: return shows(*object);
+      case ExportObjectKind::Field: {
+        if (!shows(*object)) return false;
+        const ExportValue& value = valueOf(*object);
+        return !value.isNull && (!isText(value.type) || value.length);
+      }
       case ExportObjectKind::Grid:  // A cube has values of its own.
         return object->details && shows(*object) &&
                static_cast<const ExportGridObject&>(*object->details).isOlapGrid;

@@ -1,7 +1,7 @@
 // Takes a report through its sections as its pages would, from the records that the engine sends: the report
 // header and the page header once, then for each record the headers of the groups that begin, its details,
 // and the footers of those that end. Page footers are left out. Without records, groups and details come
-// once, as they do on pages, for their formulas and for the texts and subreports that they have.
+// once, as they do on pages, for their formulas, texts and subreports.
 #pragma once
 #include <vector>
 
@@ -28,7 +28,7 @@ class RecordJob : public FormatJob {
   // Called around the sections of an area, each time that the area comes.
   virtual void beginArea(const ExportAreaInfo&) {}
   virtual void endArea(const ExportAreaInfo&) {}
-  virtual bool showsWithoutRecords(const ExportSectionInfo&) const;  // those that have texts or subreports
+  virtual bool showsWithoutRecords(const ExportSectionInfo&);  // those with anything that needs none
 
   const ExportReportInfo& report() const { return report_; }
   bool shows(const ExportReportObjectInfo& object) const { return showsObject(job(), object); }

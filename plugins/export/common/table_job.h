@@ -93,7 +93,7 @@ class TableJob : public RecordJob {
   void beginArea(const ExportAreaInfo&) final;
   void endArea(const ExportAreaInfo&) final;
   // A row stands for a record, or says what needs none.
-  bool showsWithoutRecords(const ExportSectionInfo&) const final { return isConstant_; }
+  bool showsWithoutRecords(const ExportSectionInfo&) final { return isConstant_; }
   void addValue(const TableColumn&, const ExportValue&);
   void addValuesUpTo(size_t column);
   void closeRow();

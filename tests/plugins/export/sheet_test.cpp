@@ -530,6 +530,16 @@ TEST_CASE("Without records the headings of groups still show, as on the page") {
   CHECK(LibraryExport("k7msepv").run(report.document(), 0, &plain).empty());
 }
 
+TEST_CASE("Without records, details show the values that need none, as on the page") {
+  KeptReport report(4);
+  report.select("{O.Id} > 4");
+  report.show(report.details(), report.addFormula("None", "'Empty'"));
+  CHECK(report.pages() == "Empty");
+  CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) == "C1 'Empty|");
+  ExportXmlOptions options;
+  CHECK(countOf(LibraryExport("k7mxml").run(report.document(), 0, &options), ">Empty<") == 1);
+}
+
 TEST_CASE("A text keeps clear of the number before it, unless either stands elsewhere in its record") {
   KeptReport report(4);
   report.show("O.City");

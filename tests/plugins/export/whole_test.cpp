@@ -153,7 +153,8 @@ TEST_CASE("What a subreport finds out stands in the sections behind it, also in 
     CAPTURE(tabular);
     ExportSheetOptions options{.tabular = tabular};
     const std::string cells = cellsOf(LibraryExport("k7mxls").run(report.document(), 8, &options));
-    for (const char* cell : {"6 2|", "8 3|", "13 4|", "15 5|"})
+    // Where a sale has no lines, the subreport still shows its count.
+    for (const char* cell : {"6 2|", "9 3|", "14 4|", "17 5|"})
       CHECK(countOf(cells, column + std::string(cell)) == 1);
   }
 }
