@@ -15,6 +15,9 @@ struct DBTableRecord;
 // How two tables that are looked up from the same one combine their matches; read/level_stepper.h shows each.
 enum class DBLookupType : uint16_t { Parallel, Product, Series };
 
+// A stored link has room for so many indexes.
+inline constexpr size_t kMostLinkIndexes = 10;
+
 // "Attribute A" to "E" are what operations such as DBLinkSetAttrC call these members.
 struct DBLinkRecord {
   DBTableRecord* from = nullptr;

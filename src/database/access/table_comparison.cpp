@@ -101,7 +101,8 @@ class TableRenumbering {
     // Only the last field may match partially, so that one has to stay the last.
     if (found == now_.indexes.end() && !link.partialMatch)
       found = std::ranges::find_if(now_.indexes, beginsWithAll);
-    if (found == now_.indexes.end()) return false;
+    if (found == now_.indexes.end())
+      return DBTablesOnSameServer(*link.from, now_) && chooseIndexForEach(toFields, link);
 
     std::vector<uint16_t> fromFields;
     for (const uint16_t key : std::span(found->keyFields).first(toFields.size()))
@@ -109,6 +110,21 @@ class TableRenumbering {
     link.fromFields = std::move(fromFields);
     link.SetIndexChoice(uint16_t(found - now_.indexes.begin()));
     if (!link.indexes.empty()) link.indexes = {link.index};
+    return true;
+  }
+
+  // Within one server, no index needs to hold all fields of a link. Those of files do.
+  bool chooseIndexForEach(const std::vector<uint16_t>& toFields, DBLinkRecord& link) const {
+    std::vector<uint16_t> numbers;
+    for (const uint16_t field : toFields) {
+      const auto found =
+          std::ranges::find(now_.indexes, std::vector<uint16_t>{field}, &DBIndexRecord::keyFields);
+      if (found == now_.indexes.end()) return false;
+      numbers.push_back(uint16_t(found - now_.indexes.begin()));
+    }
+    if (numbers.size() > kMostLinkIndexes) return false;
+    link.SetIndexChoice(numbers.front());
+    link.indexes = std::move(numbers);
     return true;
   }
 

@@ -12,9 +12,6 @@
 
 namespace vr {
 
-// A stored link has room for so many indexes.
-inline constexpr size_t kMostLinkIndexes = 10;
-
 // A dictionary's document, which keeps its links itself.
 class DBLinkOwner {
  public:

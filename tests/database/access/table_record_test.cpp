@@ -10,6 +10,14 @@ namespace {
 
 using Numbers = std::vector<uint16_t>;
 
+DBTableRecord onServer(DBTableRecord table, const DBServerLogOn& logOn) {
+  const DBTableRecord server = serverTableOf(table.name, logOn);
+  table.isServerTable = true;
+  table.driverName = server.driverName;
+  table.logOn = server.logOn;
+  return table;
+}
+
 struct LinkedTablesTest : AccessTest {
   DBConnectionRecord report;
   DBTableRecord& orders = report.Append(fileTableOf("Orders", {"ID", "City", "Zip"}));
@@ -201,6 +209,14 @@ TEST_CASE_FIXTURE(LinkedTablesTest,
     report.links = {{&orders, {1, 2}, &places, true, 0}};
     DBReplaceTableRecord(report, places, fileTableOf("Places", {"Zip", "City", "Size"}, {{1}, {2, 1}}));
     CHECK(report.links == DBLinkList{{&orders, {2, 1}, &places, true, 1}});
+  }
+  SUBCASE("both tables lie on a server now, which needs no index for all fields of a link") {
+    const DBServerLogOn shop = logOnOf("Shop", "Ann");
+    report.links = {{&orders, {1, 2}, &places, true, 2}};
+    DBReplaceTableRecord(report, orders, onServer(orders, shop));
+    DBTableRecord current = onServer(fileTableOf("Places", {"Size", "City", "Zip"}, {{0}, {1}, {2}}), shop);
+    DBReplaceTableRecord(report, places, current);
+    CHECK(report.links == DBLinkList{{&orders, {1, 2}, &places, true, 1, {1, 2}}});
   }
   SUBCASE("generated indexes are carried over") {
     places.generatedIndexCount = 1;
