@@ -130,7 +130,7 @@ void DSDataSource::keepRecords(Changes changes, bool direct) {
     saved_->SetSortFields(sortKeys, /*propagate=*/false);  // The formulas may lie elsewhere then.
   }
   if (changes.HasGroupingChange()) discardTotals();
-  if (changes.Has(SortKeys)) {
+  if (changes.Has(SortKeys) || (countsOthers && sortsByVariables())) {
     if (numbersGroups()) discardTotals();  // which give the numbers
     view_.DropSortOrder();
     saved_->SetSortFields(sortKeys, /*propagate=*/false);

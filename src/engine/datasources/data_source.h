@@ -186,6 +186,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   };
   const DSDataView* viewOfReport() const;
   bool countsInVariables() const;
+  bool sortsByVariables() const;
   bool selectsByVariables() const;
   RecordTaking planTaking(const RecordWork&) const;
   ErrorCode takeRecord(const RecordTaking&, bool& passes);

@@ -63,6 +63,14 @@ bool DSDataSource::countsInVariables() const {
                              [](const auto& formula) { return restsOnVariables(*formula.field); });
 }
 
+// Whether the records are sorted or grouped by such a formula.
+bool DSDataSource::sortsByVariables() const {
+  return std::ranges::any_of(reportAnalysis().GetSortKeys(), [](const SortField& key) {
+    auto* formula = dynamic_cast<RDFormulaFieldDefinition*>(key.field.get());
+    return formula && restsOnVariables(*formula);
+  });
+}
+
 // Then each record counts in the variables, also one that is left out: "n := n + 1; n mod 3 = 0" selects
 // every third one.
 bool DSDataSource::selectsByVariables() const {

@@ -133,6 +133,26 @@ TEST_CASE("Formulas count only selected records in their variables, whichever se
   }
 }
 
+TEST_CASE("Groups by what formulas count are those of the records that are selected now") {
+  const auto design = [](Orders& orders) {
+    orders.addFormula("Count", "WhileReadingRecords; NumberVar n; n := n + 1");
+    orders.addGroup(orders.addFormula("Team", "{@Count} mod 2"));
+    orders.show("O.Id");
+    orders.showTotal(1);
+  };
+  Orders orders;
+  design(orders);
+  for (const char* selection : {"", "{O.Id} <> 3", "{O.Id} > 2", ""}) {
+    CAPTURE(std::string(selection));
+    orders.selectRecords(selection);
+    must(orders.load());
+    Orders fresh;
+    design(fresh);
+    fresh.selectRecords(selection);
+    CHECK(pages(orders) == pages(fresh));
+  }
+}
+
 namespace {
 
 void setFormula(Orders& o, std::string_view name, std::string text) {
