@@ -1,8 +1,12 @@
 #include "report/objects/subreport_links.h"
 
+#include <algorithm>
+#include <array>
+
 #include "framework/base/text.h"
 #include "report/bands/placed_objects.h"
 #include "report/definition/change.h"
+#include "report/definition/link_condition.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/database_field.h"
@@ -30,6 +34,15 @@ RDFieldDefinition* findFieldByName(RDFieldManager& fields, std::string_view name
       if (field->GetFormulaName() == name) return field;
     }
   return nullptr;
+}
+
+bool isSelectedBy(const RDReportDefinition& report, const RDFieldDefinition& field,
+                  const RDFieldDefinition& parameter) {
+  return std::ranges::any_of(
+      std::array{report.GetRecordSelectionFormula(), report.GetGroupSelectionFormula()},
+      [&](RDFormulaFieldDefinition* selection) {
+        return selection && selection->HasText() && TextWithoutLinkCondition(*selection, field, parameter);
+      });
 }
 
 // A column gets another type by a verification, or by the report's options. The parameter that a link has
@@ -121,11 +134,13 @@ void RDPromptingVarLinkItem::Resolve(RDReportDocument& subreport) {
     return;  // its index may have changed since
   if (subreportFieldKind_ >= 0)
     SetSubreportField(fields.GetFieldByKindAndIndex(FieldKind(subreportFieldKind_), subreportFieldIndex_));
-  else if (RDFieldDefinition* named = findSubreportFieldByName(fields))
+  else if (RDFieldDefinition* named = findSubreportFieldByName(fields);
+           named && isSelectedBy(*subreport.GetReportDefinition(), *named, *parameter_))
     SetSubreportField(named);
 }
 
-// Links of the oldest reports name the subreport's field in their parameter: "?Pm-Orders.Id??01".
+// Links of the oldest reports name the subreport's field only in their parameter: "?Pm-Orders.Id??01". So may
+// one that selects no more.
 RDFieldDefinition* RDPromptingVarLinkItem::findSubreportFieldByName(RDFieldManager& fields) const {
   constexpr int32_t kPrefixLength = 4;
   if (!IsComplete()) return nullptr;

@@ -8,7 +8,10 @@
 #include "output/print/pdf_pages.h"
 #include "report/document/report_document.h"
 #include "report/document/report_template.h"
+#include "report/objects/subreport_links.h"
+#include "report/objects/subreport_object.h"
 #include "support/handles.h"
+#include "support/hosted_report.h"
 #include "support/orders_database.h"
 #include "support/test_report.h"
 
@@ -107,6 +110,37 @@ TEST_CASE("Who looks at a report after a program has given its subreport another
   CHECK(linesFor(report) == std::vector<std::string>{"one", "two", "one", "two"});
   inner.setSQLQueryString(inner.SQLQueryString() + " WHERE \"t\".\"k\" = 'two'");
   CHECK(linesFor(report) == std::vector<std::string>{"one", "two", "two"});
+}
+
+TEST_CASE("A link that selects no more does not seem to after the report was opened again") {
+  const TestFolder folder;
+  SqliteDatabase database(folder / "orders.db");
+  database.execute("CREATE TABLE t(k int, n int)");
+  const auto application = client::Application::create();
+  const client::Report report = application.NewReport();
+  const client::SubreportObject shown = report.Sections()["RF"].AddSubreportObject("Inner", 0, 0);
+  for (const client::Report& each : {report, shown.OpenSubreport()})
+    each.Database().Tables().Add("t", {}, {}, {}, "x2sodbc.dll", folder / "orders.db");
+  for (const char* field : {"{t.k}", "{t.n}"})
+    shown.Links().Add(field, field == std::string("{t.k}") ? "{t.n}" : "{t.k}");
+  const auto selectingFields = [](const client::Report& of) {
+    std::string fields;
+    const RDSubreportObject& object =
+        **documentOf(of.get()).GetReportDefinition()->GetSubreportObjects().begin();
+    for (const auto& link : object.GetPromptingVarLinks()->GetLinks())
+      fields += link->GetSubreportField() ? link->GetSubreportField()->GetFormulaName() + " " : "none ";
+    return fields;
+  };
+  CHECK(selectingFields(report) == "t.n t.k ");
+  RDReportDocument& document = documentOf(report.get());
+  RDSubreportObject* const object = *document.GetReportDefinition()->GetSubreportObjects().begin();
+  LinkItems links;
+  BuildLinkItemsFromSubreport(*object, links);
+  links.at(0)->SetSubreportField(nullptr);
+  must(document.ConfirmAndSubmitCommand(MakeSubreportLinksCommand(document, {&object, 1}, std::move(links))));
+  CHECK(selectingFields(report) == "none t.k ");
+  report.Save(folder / "linked.rpt");
+  CHECK(selectingFields(application.OpenReport(folder / "linked.rpt")) == "none t.k ");
 }
 
 TEST_CASE("A subreport stays linked by a column that the options of both reports convert") {
