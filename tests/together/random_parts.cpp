@@ -403,6 +403,7 @@ void joinCapitals(const client::Report& report, const SampleDatabase& shop, Chan
 void rankGroups(const client::Area& header, Chance& chance) {
   constexpr VRTopBottomNGroupSortOrder kOrders[] = {vrAllGroupsSorted, vrTopNGroups, vrBottomNGroups};
   const VRTopBottomNGroupSortOrder order = chance.any(kOrders);
+  header.setTopOrBottomNGroupSortOrder(vrTopNGroups);  // It chooses a summary, by which all can be sorted.
   header.setTopOrBottomNGroupSortOrder(order);
   if (order == vrAllGroupsSorted) return;
   header.setNumberOfTopOrBottomNGroups(int16_t(1 + chance.below(4)));
