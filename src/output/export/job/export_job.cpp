@@ -128,7 +128,8 @@ bool ExportJob::IsSecondOver() {
 
 void ExportJob::ShowProgress(uint32_t record) {
   if (!dialog_) return;
-  progress_->ShowCurrent(record + 1);
+  // Where no record shows, all pages but the first begin behind the last one.
+  progress_->ShowCurrent(std::min(record + 1, recordCount_));
   if (recordCount_)
     progress_->OnRecordProgress(record, recordCount_);
   else

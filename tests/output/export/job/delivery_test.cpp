@@ -11,7 +11,6 @@
 #include "framework/document/summary_info.h"
 #include "output/export/job/recorded_export.h"
 #include "platform/draw/bitmap.h"
-#include "platform/window/window.h"
 #include "report/objects/ole_object.h"
 #include "support/kept_report.h"
 #include "support/test_pch.h"
@@ -26,16 +25,6 @@ std::string codesOf(ErrorCode e) {
   for (auto error = QMMakeCurrentError(e); error; error = error->cause())
     codes += (codes.empty() ? "" : " ") + std::to_string(error->code().value);
   return codes;
-}
-
-// Handles are serial numbers.
-CDialog* openDialog(uint16_t templateId) {
-  constexpr HWND kMostWindows = 10'000;
-  for (HWND handle = 1; handle < kMostWindows; ++handle)
-    if (auto* dialog = dynamic_cast<CDialog*>(windowFrom(handle));
-        dialog && dialog->templateId() == templateId)
-      return dialog;
-  return nullptr;
 }
 
 // Writes "123456", one digit for each record, to a file that exists already.

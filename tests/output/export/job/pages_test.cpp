@@ -1,4 +1,7 @@
 // Which pages a library gets.
+#include <thread>
+
+#include "dialogs/export-progress.h"
 #include "output/export/job/recorded_export.h"
 #include "support/kept_report.h"
 #include "support/test_pch.h"
@@ -60,4 +63,26 @@ TEST_CASE("A library that takes no pages in memory gets them in a file") {
   RecordedExport exported("older_recorder", "k7molder.so");
   must(report.exportThrough(exported));
   CHECK(report.pages == "1 2 3 4 5 6! ");
+}
+
+TEST_CASE("While a report without records is exported, the progress counts none") {
+  KeptReport report;
+  report.select("{O.Id} > 1000");
+  for (const bool isHeader : {true, false}) {
+    RDSection& section = *report.definition().GetSection(AreaKind::Report, 0, 0, isHeader);
+    report.show(section, report.field("O.Id"));
+    section.GetDesignOptions().edit().newPageBefore = !isHeader;
+  }
+  RecordedExport exported;
+  exported.showProgress = true;
+  exported.recorder.format.feed = ExportFeed::Pages;
+  std::string seen;
+  exported.recorder.onPage = [&](uint32_t page, bool, std::string_view) {
+    for (const auto id : {exportProgressDialog::kCurrent, exportProgressDialog::kTotal})
+      seen += openDialog(exportProgressDialog::kTemplate)->GetDlgItem(id)->GetWindowText() + " ";
+    if (page == 1) std::this_thread::sleep_for(std::chrono::milliseconds(1050));
+    return 0;
+  };
+  must(exported.run(report.document()));
+  CHECK(seen == "0 0 0 0 ");
 }

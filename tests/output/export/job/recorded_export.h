@@ -5,6 +5,7 @@
 #include "output/export/job/recorder.h"
 #include "output/export/library_manager.h"
 #include "output/print/print_export_job.h"
+#include "platform/window/window.h"
 #include "support/library_folders.h"
 #include "support/test_report.h"
 
@@ -63,5 +64,15 @@ class RecordedExport : public TestLibraryFolders {
     return QMSetCurrentError(chain);
   }
 };
+
+// Handles are serial numbers.
+inline CDialog* openDialog(uint16_t templateId) {
+  constexpr HWND kMostWindows = 10'000;
+  for (HWND handle = 1; handle < kMostWindows; ++handle)
+    if (auto* dialog = dynamic_cast<CDialog*>(windowFrom(handle));
+        dialog && dialog->templateId() == templateId)
+      return dialog;
+  return nullptr;
+}
 
 }  // namespace vr
