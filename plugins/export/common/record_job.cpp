@@ -113,8 +113,7 @@ bool RecordJob::showAreas(ExportAreaKind kind, uint32_t level) {
       // `seek` lets the section's formulas run. Hidden sections are pushed too, because formulas elsewhere
       // may rely on theirs.
       expectDone(job().PushCondition(job().context, section, /*seek=*/1));
-      const bool hasContent = !isWithoutRecords_ || showsWithoutRecords(*section);
-      if (hasContent && isShown(*area, *section)) {
+      if (isShown(*area, *section) && (!isWithoutRecords_ || showsWithoutRecords(*section))) {
         isAnyShown = true;
         showSection(*area, *section);
       }

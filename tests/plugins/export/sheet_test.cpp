@@ -540,6 +540,17 @@ TEST_CASE("Without records, details show the values that need none, as on the pa
   CHECK(countOf(LibraryExport("k7mxml").run(report.document(), 0, &options), ">Empty<") == 1);
 }
 
+TEST_CASE("Without records, a formula that fails in a hidden section doesn't matter, as on the page") {
+  KeptReport report(4);
+  report.select("{O.Id} > 4");
+  RDSection& hidden = report.definition().InsertSection(report.details().CreateSection(1));
+  report.show(hidden, report.addFormula("Bad", "ToNumber ('x' + ToText (RecordNumber))"));
+  hidden.GetDesignOptions().edit().suppress = true;
+  report.show(report.details(), report.addFormula("None", "'Empty'"));
+  CHECK(report.pages() == "Empty");
+  CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) == "C1 'Empty|");
+}
+
 TEST_CASE("A text keeps clear of the number before it, unless either stands elsewhere in its record") {
   KeptReport report(4);
   report.show("O.City");
