@@ -551,6 +551,17 @@ TEST_CASE("Without records, a formula that fails in a hidden section doesn't mat
   CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) == "C1 'Empty|");
 }
 
+TEST_CASE("A report that is not to be printed without records leaves its sheet empty then") {
+  KeptReport report(4);
+  RDSection& header = *report.definition().GetSection(AreaKind::Report);
+  report.show(header, report.addFormula("Title", "'Orders'"));
+  report.definition().SetSuppressPrintingIfNoRecords(true);
+  LibraryExport sheet("k7mxls");
+  CHECK(cellsOf(sheet.run(report.document(), 7)).starts_with("A1 'Orders|"));
+  report.select("{O.Id} > 4");
+  CHECK(cellsOf(sheet.run(report.document(), 7)).empty());
+}
+
 TEST_CASE("A text keeps clear of the number before it, unless either stands elsewhere in its record") {
   KeptReport report(4);
   report.show("O.City");

@@ -23,6 +23,7 @@ int32_t PushedSections::PushCondition(const ExportSectionInfo* record, int32_t s
 int32_t PushedSections::begin(int32_t seek, bool beginsPage) {
   if (sections_.empty()) return kExportWrongObject;
   ++number_;
+  if (isLeftOut(reader_)) return kExportDone;
   if (const int32_t failure = seek ? TestConditions() : int32_t(kExportDone)) {
     clear();
     return failure;

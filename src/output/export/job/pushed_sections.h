@@ -5,9 +5,15 @@
 #include <vector>
 
 #include "output/export/layout/export_layout.h"
+#include "report/definition/report_definition.h"
 #include "report/sources/record_reader.h"
 
 namespace vr {
+
+// Whether pages leave the whole report out. Then none of its formulas run, and none of its sections show.
+inline bool isLeftOut(DSRecordReader& reader) {
+  return reader.HasNoRecords() && reader.GetReportDefinition().GetSuppressPrintingIfNoRecords();
+}
 
 // Each operation answers an ExportCode: kExportNoMemory for any failure of the engine. With `seek`, the
 // formulas of the sections run at once; else only when the library calls TestConditions.

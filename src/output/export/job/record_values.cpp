@@ -485,6 +485,7 @@ int32_t ExportRecordValues::GetSectionFormat(Object object, const ExportSectionF
   if (collapsed && area->GetIdentifier().kind != AreaKind::Page &&
       LevelOf(*area->GetAreaPair()) >= *collapsed)
     section_.shown.value = 0;
+  if (isLeftOut(reader_)) section_.shown.value = 0;
   if (section && section_.shown.value && section_.suppressIfBlank.value) {
     // In an export, only the first record counts as the first of a page here, though PushedSections lets the
     // headers of groups begin pages for formulas.
