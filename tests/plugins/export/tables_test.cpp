@@ -2,6 +2,7 @@
 #include "library_export.h"
 #include "output/export/options_api.h"
 #include "report/fields/special_fields.h"
+#include "report/objects/field_object.h"
 #include "sales_report.h"
 #include "sheet_cells.h"
 #include "support/test_pch.h"
@@ -40,6 +41,18 @@ TEST_CASE("Options say how values are separated and formatted") {
       {{.useReportNumberFormat = 1, .columnNames = 0}, "s,2.00,\r\nr,3.00,\r\n"},
   };
   for (Case c : cases) CHECK(values.run(report.document(), 2, &c.options) == c.expected);
+}
+
+TEST_CASE("Where one currency symbol is enough, the first amount has it, also behind a record without one") {
+  KeptReport report(9);
+  report.select("{O.Id} >= 7");  // The seventh order has no amount.
+  auto& amount = static_cast<RDFieldObject&>(*report.details().GetObjects()[1]);
+  RDFieldFormat format = *amount.GetFieldFormat();
+  format.number.edit().currencySymbolType = vrCSTFloatingSymbol;
+  format.number.edit().useOneSymbolPerPage = true;
+  must(amount.SetFieldFormat(format));
+  ExportDataOptions options{.useReportNumberFormat = 1};
+  CHECK(LibraryExport("k7msepv").run(report.document(), 0, &options) == "q,\r\np,$9.00\r\ns,10.00\r\n");
 }
 
 TEST_CASE("The first line names the columns, if the client knows that it can") {

@@ -247,7 +247,9 @@ ErrorCode ExportRecordValues::formatField(const Shown& shown, const void* bytes,
     } else {
       lent.value.Reset();
       const bool isInText = shown.source.element;  // There, each amount has its symbol.
-      FLValueBox nowhere{.showSymbol = isInText || reader_.firstOnPage};
+      const uint32_t record = reader_.GetRecordNumber();
+      if (!shown.firstRecord) shown.firstRecord = record;
+      FLValueBox nowhere{.showSymbol = isInText || reader_.firstOnPage || shown.firstRecord == record};
       if (auto e = FLValue::FormatShownValue(lent.value, shown.type, bytes, format, nowhere)) return e;
       lent.text = lent.value.GetKeyText();
     }

@@ -76,6 +76,7 @@ class ExportRecordValues {
     ExportValueType exportType{};
     bool hasValue = false, isPageCount = false;
     std::shared_ptr<const RDFieldFormatInstance> plainFormat;  // null if it has formulas
+    mutable std::optional<uint32_t> firstRecord;               // that had a value to format
   };
   struct LentValue {
     const Shown* of = nullptr;
