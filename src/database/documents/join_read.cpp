@@ -131,6 +131,8 @@ ErrorCode DBJoinRead::openTables(DBOpenedDatabase& database, const DBReadArgumen
   if (driving.empty()) return 0;
   const bool onServer = driving[0]->table.IsServerSource();
   if (arguments.textOnly && !onServer) return 0;
+  if (!onServer)
+    if (auto e = DBRequireNoQueryEdits(database, driving[0]->table.GetTableName())) return e;
   if (auto e = openGroup(database, driving, arguments)) return e;
   if (arguments.showQuery && onServer)
     if (auto e = showQuery(database, arguments)) return e;

@@ -206,6 +206,19 @@ TEST_CASE("A report lists, removes and makes the links of its view by the tables
   CHECK(report.rows() == std::vector<std::string>{"10|Dürr", "11|Abel", "12|Dürr", "13|"});
 }
 
+TEST_CASE(
+    "Where a dictionary's file drives the read, conditions that were written into the query are refused") {
+  ShopDictionary file;
+  const auto catalog = file.writeAndOpen();
+  LinkedTables report;
+  openView(report, catalog, "Sales");
+  report.use("Bookings.Number");
+  report.database.serverRequest.userParts.where = {true, "id = 10"};
+  CHECK_THROWS_WITH(report.rows(), doctest::Contains("changes that have been made to the SQL query"));
+  report.database.serverRequest.userParts = {};
+  CHECK(report.rows().size() == kShownRows.size());
+}
+
 TEST_CASE("A link through a table that the view does not show joins, but has no place in the list") {
   ShopDictionary file;
   writeXBaseTable(file.folder / "bills.dbf", {"NR N(4,0); ORDER N(4,0)", {"1|11", "2|10"}});

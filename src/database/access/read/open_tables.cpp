@@ -235,6 +235,11 @@ ErrorCode DBShowDrivingQuery(DBOpenedDatabase& database, const SQLGeneratedParts
   return 0;
 }
 
+ErrorCode DBRequireNoQueryEdits(const DBOpenedDatabase& database, const std::string& drivingFile) {
+  if (!SQLChoosesRecords(database.serverRequest.userParts)) return 0;
+  return QMSetError(kQueryEditNeedsServer, 0, drivingFile);
+}
+
 ErrorCode DBOpenUnlinkedTablesForReading(DBOpenedDatabase& database, DBRead& read) {
   for (const auto& table : read.plan.tables) {
     if (table->level != kUnjoinedLevel) continue;
@@ -250,8 +255,8 @@ ErrorCode DBOpenLinkedTablesForReading(DBOpenedDatabase& database, DBRead& read,
   if (driving.empty()) return 0;
   const bool onServer = driving[0]->record->isServerTable;
   if (arguments.textOnly && !onServer) return 0;
-  if (!onServer && SQLChoosesRecords(database.serverRequest.userParts))
-    return QMSetError(kQueryEditNeedsServer, 0, driving[0]->record->name);
+  if (!onServer)
+    if (auto e = DBRequireNoQueryEdits(database, driving[0]->record->name)) return e;
   if (auto e = openTableGroup(database, read, driving, arguments)) return e;
   if (arguments.showQuery && onServer) {
     if (auto e = DBShowDrivingQuery(database, read.query)) return e;

@@ -49,5 +49,8 @@ ErrorCode DBMakeDrivingRequest(DBOpenedDatabase&, const DBReadArguments&,
 // Shows the statement of the driving query, and keeps what the user writes around it. Unless the user changes
 // and confirms that, the answer is error::userCancelled.
 ErrorCode DBShowDrivingQuery(DBOpenedDatabase&, const SQLGeneratedParts&);
+// Where a file drives the read, what the user has written into the query cannot choose records. Then this
+// fails.
+ErrorCode DBRequireNoQueryEdits(const DBOpenedDatabase&, const std::string& drivingFile);
 
 }  // namespace vr
