@@ -56,6 +56,7 @@ class DBConnectionRecord {
   DBChangeKind changeKind = DBChangeKind::None;
   std::vector<std::unique_ptr<DBStoredProcParamSet>> parameterSets;  // See remembered_parameters.h.
   std::string reportFolder;  // with its last separator; empty while the report has no file
+  std::string formerFolder;  // from which it was found to have moved together with its files
   bool prepareDone = true;   // False while a read is being prepared; a log-on then does not prompt.
   bool asksForNames = true;  // False while a program adds tables; DBChooseTableName then asks nobody.
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <set>
 
 #include "framework/base/path.h"
 #include "framework/base/text.h"
@@ -136,15 +137,32 @@ std::string findStoredFile(std::string_view storedPath, std::string_view reportF
   return findIgnoringCase(fromReport(fileNameOf(storedPath))).value_or(asStored);
 }
 
-std::optional<std::string> findFileMovedWith(std::string_view neighbour, std::string_view storedPath,
-                                             std::string_view reportFolder) {
+std::optional<std::string> findMovedFile(std::string_view storedPath, std::string_view formerFolder,
+                                         std::string_view reportFolder) {
   DBFileLocation place = DBFileLocation::FromPath(storedPath);
-  if (!equalNames(place.fileName, fileNameOf(neighbour)) || sameStoredPath(storedPath, neighbour)) return {};
-  place.ComputeRelativeFolder(folderOf(neighbour));
-  const std::string beside = findStoredFile(place.fileName, reportFolder);
+  place.ComputeRelativeFolder(formerFolder);
+  const bool isOnOtherDrive = place.relativeFolder.empty() && !sameStoredPath(place.folder, formerFolder);
   const std::optional<std::string> path = place.GetPathFromBase(reportFolder);
-  const std::optional<std::string> found = path ? findIgnoringCase(*path) : std::nullopt;
-  return found && fileExists(beside) && !sameFile(*found, beside) ? found : std::nullopt;
+  return path && !isOnOtherDrive ? findIgnoringCase(*path) : std::nullopt;
+}
+
+std::string findFormerFolder(std::span<const std::string> storedPaths, std::string_view reportFolder) {
+  const std::string now = withSlashes(reportFolder);
+  std::string best;
+  std::pair<size_t, ptrdiff_t> bestRank;
+  for (const std::string& neighbour : storedPaths) {
+    const std::string folder(folderOf(neighbour)), native = withSlashes(folder);
+    if (!findMovedFile(neighbour, folder, reportFolder)) continue;
+    std::set<std::string> found;
+    for (const std::string& path : storedPaths)
+      if (auto file = findMovedFile(path, folder, reportFolder)) found.insert(std::move(*file));
+    const auto sameEnd = std::mismatch(native.rbegin(), native.rend(), now.rbegin(), now.rend()).first;
+    const std::pair rank(found.size(), sameEnd - native.rbegin());
+    if (found.size() < 2 || rank <= bestRank) continue;
+    best = folder;
+    bestRank = rank;
+  }
+  return best;
 }
 
 bool isRelativePath(std::string_view path) {

@@ -3,6 +3,7 @@
 // a drive, "\" as the separator and letters of another case.
 #pragma once
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -43,10 +44,14 @@ DBFileLocation DBSplitLocation(std::string_view location);
 // beside the report in both ways. A relative path counts from the report's folder. When there is no such
 // file, the answer is the first place that was tried.
 std::string findStoredFile(std::string_view storedPath, std::string_view reportFolder);
-// Where a stored file lies if it has moved together with the report and with `neighbour`, another stored file
-// of its name, which is beside the report now. Nothing when either is not there.
-std::optional<std::string> findFileMovedWith(std::string_view neighbour, std::string_view storedPath,
-                                             std::string_view reportFolder);
+// Where a stored file lies if it has moved together with the report, which was in `formerFolder` then.
+// Nothing when it is not there.
+std::optional<std::string> findMovedFile(std::string_view storedPath, std::string_view formerFolder,
+                                         std::string_view reportFolder);
+// The folder in which the report was before it moved together with these files, one of which was beside it.
+// Of several it is that from which most files are found, then that which ends most like the folder now. It is
+// empty when less than two files are found.
+std::string findFormerFolder(std::span<const std::string> storedPaths, std::string_view reportFolder);
 
 bool isRelativePath(std::string_view path);
 // Whether two stored paths name the same file or folder. Letter case counts, except in paths from a drive or

@@ -1,6 +1,8 @@
 #include "database/access/server_files.h"
 
 #include <algorithm>
+#include <iterator>
+#include <set>
 #include <span>
 
 #include "database/access/file_location.h"
@@ -91,13 +93,11 @@ struct StoredFile {
   std::function<void(const std::string&)> move;
 };
 
-// Those that are no longer where the report says.
-std::vector<StoredFile> missingFilesOf(DBConnectionRecord& connection) {
+std::vector<StoredFile> storedFilesOf(DBConnectionRecord& connection) {
   std::map<std::string, std::string>& storedPaths = connection.storedServerPaths;
   std::vector<StoredFile> files;
   const auto add = [&](const std::string& path, std::function<void(const std::string&)> move) {
-    if (!path.empty() && !isRelativePath(path) && !fileExists(findStoredFile(path, /*reportFolder=*/{})))
-      files.push_back({path, std::move(move)});
+    if (!path.empty() && !isRelativePath(path)) files.push_back({path, std::move(move)});
   };
   for (const auto& owned : connection.Tables()) {
     DBTableRecord& table = *owned;
@@ -119,19 +119,36 @@ std::vector<StoredFile> missingFilesOf(DBConnectionRecord& connection) {
   return files;
 }
 
+bool isMissing(const std::string& storedPath) {
+  return !fileExists(findStoredFile(storedPath, /*reportFolder=*/{}));
+}
+
+// The paths of missing files whose name another one has too. Only where there are some does anybody look at
+// the disk.
+std::vector<std::string> missingNamesakesAmong(const std::vector<StoredFile>& files) {
+  std::map<std::string, std::set<std::string>> byName;
+  for (const StoredFile& file : files) byName[upperText(fileNameOf(file.path))].insert(file.path);
+  std::vector<std::string> missing;
+  for (const auto& [name, paths] : byName)
+    if (paths.size() > 1) std::ranges::copy_if(paths, std::back_inserter(missing), isMissing);
+  return missing;
+}
+
 }  // namespace
 
 void DBFollowMovedFiles(DBConnectionRecord& connection, DBConnectionRecord* main) {
-  if (connection.reportFolder.empty()) return;
-  const std::vector<StoredFile> files = missingFilesOf(connection),
-                                neighbours = main ? missingFilesOf(*main) : files;
+  const std::string& folder = connection.reportFolder;
+  if (folder.empty()) return;
+  std::vector<StoredFile> files = storedFilesOf(connection);
+  // A subreport that is being imported has still the folder of its own file.
+  const bool isWithin = main && main->reportFolder == folder;
+  if (isWithin) std::ranges::move(storedFilesOf(*main), std::back_inserter(files));
+  std::string& formerFolder = (isWithin ? *main : connection).formerFolder;
+  if (formerFolder.empty()) formerFolder = findFormerFolder(missingNamesakesAmong(files), folder);
+  if (formerFolder.empty()) return;
   for (const StoredFile& file : files)
-    for (const StoredFile& neighbour : neighbours)
-      if (const auto found = findFileMovedWith(neighbour.path, file.path, connection.reportFolder)) {
-        file.move(*found);
-        neighbour.move(findStoredFile(fileNameOf(neighbour.path), connection.reportFolder));
-        break;
-      }
+    if (isMissing(file.path))
+      if (const auto found = findMovedFile(file.path, formerFolder, folder)) file.move(*found);
 }
 
 void DBLocateServerFiles(DBConnectionRecord& connection) {

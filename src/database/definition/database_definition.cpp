@@ -4,7 +4,6 @@
 #include <algorithm>
 
 #include "database/access/registry/driver_names.h"
-#include "database/access/server_files.h"
 #include "database/definition/handle_services.h"
 #include "database/definition/stored.h"
 #include "database/definition/stored_document.h"
@@ -104,13 +103,7 @@ ErrorCode DBDatabaseDefinition::LoadFromReport(RDReportDocument& document) {
   if (!document.rootStorage) return QMSetError(error::notSupported);
   std::unique_ptr<QMTLVFile> stream;
   if (auto e = QMOpenStreamTLVFile(*document.rootStorage, kDatabaseStreamName, stream)) return e;
-  if (auto e = LoadFromStream(*stream)) return e;
-  const RDReportDocument* parent = document.GetParentDocument();
-  if (parent && parent->GetReportDefinition())
-    DBFollowMovedFiles(
-        database_->Connection(),
-        &parent->GetReportDefinition()->GetDatabaseDefinition().GetOpenedDatabase().Connection());
-  return 0;
+  return LoadFromStream(*stream);
 }
 
 ErrorCode DBDatabaseDefinition::SaveToReport(RDReportDocument& document) {
@@ -123,8 +116,12 @@ ErrorCode DBDatabaseDefinition::SaveToReport(RDReportDocument& document) {
 
 ErrorCode DBDatabaseDefinition::LoadFromStream(QMTLVFile& stream) {
   if (auto e = requireNoRead()) return e;
+  const RDReportDocument* parent = owner_ ? owner_->GetParentDocument() : nullptr;
+  const RDReportDefinition* around = parent ? parent->GetReportDefinition() : nullptr;
+  DBConnectionRecord* main =
+      around ? &around->GetDatabaseDefinition().GetOpenedDatabase().Connection() : nullptr;
   std::unique_ptr<DBOpenedDatabase> loaded;
-  if (auto e = DBDefReadStream(stream, work_->reportPath, loaded))
+  if (auto e = DBDefReadStream(stream, work_->reportPath, loaded, main))
     return QMSetError(error::databaseDefinitionNotCreated, e);
   std::unique_ptr<DBOpenedDatabase> replaced = SetOpenedDatabase(std::move(loaded));
   static_cast<void>(DBDefDestroy(replaced));  // A server that refuses the log-off does not undo the load.

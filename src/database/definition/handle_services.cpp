@@ -24,8 +24,11 @@ bool hasCountedColumn(const DBFieldChain& fields, const DBTableRecord& table) {
 }  // namespace
 
 void DBDefSetDefaultLocation(DBOpenedDatabase& database, std::string_view reportPath) {
-  database.Connection().reportFolder = folderOf(reportPath);
-  DBLocateServerFiles(database.Connection());
+  DBConnectionRecord& connection = database.Connection();
+  const std::string folder(folderOf(reportPath));
+  if (folder != connection.reportFolder) connection.formerFolder.clear();
+  connection.reportFolder = folder;
+  DBLocateServerFiles(connection);
 }
 
 std::unique_ptr<DBOpenedDatabase> DBDefClone(const DBOpenedDatabase& source) {

@@ -19,6 +19,9 @@ ErrorCode DBDefWriteStream(const DBOpenedDatabase&, QMTLVFile&);
 //   error::dictionaryIntegrityError   a newer version, which is shown when the options allow messages, or a
 //                                     link or an index on what is not there
 //   error::databaseFileNotFound       a dictionary that neither opens nor has left its fields in the stream
-ErrorCode DBDefReadStream(QMTLVFile&, std::string_view reportPath, std::unique_ptr<DBOpenedDatabase>&);
+//
+// For a subreport, `main` has the tables of the report around it.
+ErrorCode DBDefReadStream(QMTLVFile&, std::string_view reportPath, std::unique_ptr<DBOpenedDatabase>&,
+                          DBConnectionRecord* main = nullptr);
 
 }  // namespace vr

@@ -254,7 +254,7 @@ TEST_CASE("Files that have moved with their report from several folders each sta
     for (const char* other : {"2024/old/", "2023/"}) {
       CAPTURE(&addTable - ways);
       CAPTURE(std::string(other));
-      for (const std::string place : {std::string("2024/"), std::string(other)}) {
+      for (const std::string& place : {std::string("2024/"), std::string(other)}) {
         const std::string path = folder / ("first/" + place), word = place == other ? "far" : "near";
         fs::create_directories(path);
         writeXBaseTable(path + "t.dbf", {"ID N(2,0); K C(8)", {"1|" + word}});
@@ -265,7 +265,7 @@ TEST_CASE("Files that have moved with their report from several folders each sta
       {
         const client::Report report = application.NewReport();
         const client::DatabaseTables tables = report.Database().Tables();
-        for (const std::string place : {std::string("2024/"), std::string(other)})
+        for (const std::string& place : {std::string("2024/"), std::string(other)})
           addTable(tables, folder / ("first/" + place));
         const client::Report part = application.NewReport();  // has only the file from the other folder
         addTable(part.Database().Tables(), folder / (std::string("first/") + other));
@@ -296,6 +296,57 @@ TEST_CASE("Files that have moved with their report from several folders each sta
         outer.Save(folder / (before + "/2024/outer.rpt"));
       }
       fs::remove_all(folder / before);
+    }
+}
+
+TEST_CASE("Several files of one name that have moved with a report are told apart by where it was") {
+  const client::Application application = client::Application::create();
+  const struct {
+    std::vector<std::string> places, subreport;
+  } cases[] = {
+      {{"2022/", "2023/", "2024/"}, {"2023/"}},
+      {{"2023/", "2024/", "2022/"}, {"2022/", "2023/"}},
+      {{"2024/"}, {"2022/", "2023/"}},
+      {{"2024/old/", "2024/"}, {"2024/old/"}},  // One that the report does not use lies above.
+  };
+  for (const bool isServer : {false, true})
+    for (const auto& [places, subreport] : cases) {
+      CAPTURE(isServer);
+      CAPTURE(places[0]);
+      const TestFolder folder;
+      for (const std::string place : {"", "2022/", "2023/", "2024/", "2024/old/"}) {
+        const std::string path = folder / ("first/" + place);
+        fs::create_directories(path);
+        writeXBaseTable(path + "t.dbf", {"K C(9)", {place}});
+        outputOf({"sqlite3", path + "shop.db",
+                  "CREATE TABLE t(K CHAR(9)); INSERT INTO t VALUES ('" + place + "')"});
+      }
+      const auto reportOver = [&](const std::vector<std::string>& from) {
+        const client::Report report = application.NewReport();
+        for (const std::string& place : from)
+          if (isServer)
+            report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL",
+                                           folder / ("first/" + place + "shop.db"));
+          else
+            report.Database().Tables().Add(folder / ("first/" + place + "t.dbf"));
+        return report;
+      };
+      reportOver(subreport).Save(folder / "part.rpt");
+      {
+        const client::Report report = reportOver(places);
+        report.Sections()["RF"].ImportSubreport(folder / "part.rpt", 0, 0);
+        report.Save(folder / "first/2024/list.rpt");
+      }
+      fs::rename(folder / "first", folder / "second");
+      const client::Report moved = application.OpenReport(folder / "second/2024/list.rpt");
+      const client::Report part =
+          moved.Sections()["RF"].ReportObjects()[1].as<client::SubreportObject>().OpenSubreport();
+      for (const auto& [report, from] : {std::pair{moved, places}, {part, subreport}}) {
+        std::vector<std::string> columns;
+        for (size_t i = 0; i < from.size(); ++i)
+          columns.push_back(report.Database().Tables()[int32_t(i) + 1].Name() + ".K");
+        CHECK(rowsOf(documentOf(report.get()), columns) == TextRows{from});
+      }
     }
 }
 
