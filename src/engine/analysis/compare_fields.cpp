@@ -186,8 +186,7 @@ ErrorCode DSReportAnalysis::compareSummaries(Run& run) {
     for (RDSummaryFieldDefinition* summary : summaries)
       summaries_.push_back(std::make_unique<DSSummaryAssociationItem>(summary));
   }
-  if (std::ranges::any_of(summaries, &RDFieldDefinition::IsStringSensitive))
-    run.restsOnTextOrder(Change::Summaries);
+  if (std::ranges::any_of(summaries, RestsOnTextOrder)) run.restsOnTextOrder(Change::Summaries);
   return 0;
 }
 
@@ -202,26 +201,25 @@ void DSReportAnalysis::compareRunningTotals(Run& run) {
     for (RDRunningTotalFieldDefinition* total : totals)
       runningTotals_.push_back(std::make_unique<DSRunningTotalAssociationItem>(total));
   }
-  if (std::ranges::any_of(totals, &RDFieldDefinition::IsStringSensitive))
-    run.restsOnTextOrder(Change::RunningTotals);
+  if (std::ranges::any_of(totals, RestsOnTextOrder)) run.restsOnTextOrder(Change::RunningTotals);
 }
 
 // ---- Selections
 
 void DSReportAnalysis::compareFilter(Run& run) {
-  const RDFormulaFieldDefinition* filter = report_->GetDefinition().GetSupplementarySelectionFormula();
+  RDFormulaFieldDefinition* filter = report_->GetDefinition().GetSupplementarySelectionFormula();
   const std::string text = filter ? filter->GetFormulaText() : "";
   if (std::exchange(filterText_, text) != text || run.formulas.Affect(filter) ||
       (run.variablesDiffer && CompiledCopy(filter).UsesSharedVariables()))
     run.changes.Add(Change::Filter);
-  if (filter && filter->IsStringSensitive()) run.restsOnTextOrder(Change::Filter);
+  if (RestsOnTextOrder(filter)) run.restsOnTextOrder(Change::Filter);
 }
 
 void DSReportAnalysis::compareGroupSelection(Run& run) {
   RDFormulaFieldDefinition* selection = report_->GetDefinition().GetGroupSelectionFormula();
   if (renewSelection(selection, groupSelection_)) run.changes.Add(Change::GroupSelection);
   if (run.formulas.Affect(selection)) run.changes.Add(Change::GroupSelection);
-  if (selection && selection->IsStringSensitive()) run.restsOnTextOrder(Change::GroupSelection);
+  if (RestsOnTextOrder(selection)) run.restsOnTextOrder(Change::GroupSelection);
 }
 
 // Within a day, time alone raises no alert again.

@@ -101,7 +101,7 @@ ErrorCode DSReportAnalysis::compareFormulas(Run& run) {
 
   for (RDFormulaFieldDefinition* formula : formulas) {
     const EvaluationLevel level = GetLevelOf(*formula);
-    if (formula->IsStringSensitive() && level != EvaluationLevel::WhilePrinting)
+    if (level != EvaluationLevel::WhilePrinting && RestsOnTextOrder(formula))
       run.restsOnTextOrder(changeOfLevel(level));
     if (DSFormulaAssociationItem* item = FindRefersTo(formulas_[size_t(level)], formula)) {
       item->changed = false;

@@ -12,10 +12,6 @@
 namespace vr {
 namespace {
 
-bool isText(const RDFieldDefinition* field) {
-  return field && field->GetValueType() == FieldType::String;
-}
-
 // Whether an object's values rest on how texts compare, as a distinct count does, or a formula below a total.
 bool comparesTexts(const RDReportObject& object) {
   FieldCollector fields;
@@ -26,7 +22,7 @@ bool comparesTexts(const RDReportObject& object) {
 bool restsOnTexts(RDReportObject* crossTab) {
   auto* contents = dynamic_cast<CrossTabContents*>(crossTab);
   for (size_t i = 0; contents && i < contents->GetGroupCount(); ++i)
-    if (isText(contents->GetGroup(i)->GetConditionField())) return true;
+    if (RestsOnTextOrder(contents->GetGroup(i)->GetConditionField())) return true;
   return comparesTexts(*crossTab);
 }
 
@@ -48,7 +44,7 @@ void DSReportAnalysis::compareGroupSorts(Run& run) {
     for (const RDSortField* sort : sorts)
       groupSorts_.push_back(std::make_unique<RDSortField>(*sort, CountedAs::Hold));
   }
-  if (std::ranges::any_of(sorts, [](auto* sort) { return isText(sort->GetField()); }))
+  if (std::ranges::any_of(sorts, [](auto* sort) { return RestsOnTextOrder(sort->GetField()); }))
     run.restsOnTextOrder(Change::GroupSort);
 }
 
@@ -58,7 +54,7 @@ void DSReportAnalysis::compareGroups(Run& run) {
   using enum DSGroupOptionsSnapshot::KeptOrder;
   const std::vector<RDGroupAreaPair*>& groups = report_->GetGroupPairs();
   for (const RDGroupAreaPair* group : groups)
-    if (isText(group->GetGroupOptions().GetConditionField())) run.restsOnTextOrder(Change::Groups);
+    if (RestsOnTextOrder(group->GetGroupOptions().GetConditionField())) run.restsOnTextOrder(Change::Groups);
   if (groups.size() != groups_.size()) run.changes.Add(Change::Groups);
   for (size_t i = 0; i < groups.size() && !run.changes.Has(Change::Groups); ++i) {
     const RDGroupOptions& options = groups[i]->GetGroupOptions();
@@ -204,7 +200,7 @@ void DSReportAnalysis::compareSortKeys(Run& run) {
   SortFieldList keys = makeSortKeys();
   if (!std::ranges::equal(sortKeys_, keys, ordersAlike)) run.changes.Add(Change::SortKeys);
   for (const SortField& key : keys) {
-    if (isText(key.field.get())) run.restsOnTextOrder(Change::SortKeys);
+    if (RestsOnTextOrder(key.field.get())) run.restsOnTextOrder(Change::SortKeys);
     if (run.formulas.Affect(key.field.get())) run.changes.Add(Change::SortKeys);
   }
   sortKeys_ = std::move(keys);

@@ -7,9 +7,17 @@
 #include "report/bands/areas.h"
 #include "report/definition/formatted_report.h"
 #include "report/document/report_document.h"
+#include "report/fields/field_walk.h"
 #include "report/fields/formula_field.h"
 
 namespace vr {
+
+bool RestsOnTextOrder(RDFieldDefinition* field) {
+  if (!field || field->GetValueType() == FieldType::String) return field;
+  FieldCollector fields;  // It also collects the field itself.
+  field->EnumerateFields(fields, {.throughSummaries = true});
+  return std::ranges::any_of(fields, &RDFieldDefinition::IsStringSensitive);
+}
 
 // A formula says only when it is compiled which fields it uses.
 ErrorCode DSReportAnalysis::compileFormulas() {

@@ -5,6 +5,9 @@
 
 namespace vr {
 
+// Whether the field has other values, or sorts them otherwise, where texts compare otherwise. False for null.
+bool RestsOnTextOrder(RDFieldDefinition*);
+
 struct DSReportAnalysis::Run {
   Changes changes;
   // Formulas that are new or changed since the last run. Formulas count as changed too if they use variables

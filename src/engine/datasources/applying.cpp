@@ -43,10 +43,11 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   if (state_.hasVariables && finalVariables_ && finalVariables_->HasNoValues())
     changes.Add(Change::WhileReadingFormulas);
   if (request.savedDataAreStale || state_.isSelectionStale) changes.Add(Change::Filter);
-  // Totals are made anew by the order of texts here, also where the report has not changed, or another data
-  // source has been read since. In their former order, the records would get into other groups.
-  const bool totalsAnew = !state_.totalsComplete || changes.HasAnyOf(kChangesOfTotals);
-  if (totalsAnew && std::exchange(state_.hasOtherTextOrder, false)) changes.Add(analysis.FollowTextOrder());
+  // Records are totalled and sorted anew by the order of texts here, also where the report has not changed,
+  // or another data source has been read since. Half in their former order, they would get into other groups.
+  const bool comparesAnew =
+      !state_.totalsComplete || changes.Has(Change::SortKeys) || changes.HasAnyOf(kChangesOfTotals);
+  if (comparesAnew && std::exchange(state_.hasOtherTextOrder, false)) changes.Add(analysis.FollowTextOrder());
   const bool isFirst = !appliedRun_;
   takeOlderData(analysis);
   SetAnalysis(&analysis);

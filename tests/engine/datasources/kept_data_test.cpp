@@ -457,7 +457,9 @@ void nameCities(KeptReport& report, const std::vector<std::string>& cities, uint
 }  // namespace
 
 // Where all totals are made anew, for want of stored ones or for an alert, the records are sorted anew too.
-TEST_CASE("Ranked groups keep their own records in a region that orders texts otherwise") {
+TEST_CASE(
+    "Groups that are ranked or that a formula forms keep their own records in a region that orders texts "
+    "otherwise") {
   const SampleDatabase shop(
       BackEnd::Sqlite,
       "CREATE TABLE t(country VARCHAR(9), pieces INT);"
@@ -469,14 +471,27 @@ TEST_CASE("Ranked groups keep their own records in a region that orders texts ot
     return wordsOn(client::PageSource(report.get()).GetPage({}, 1).sections);
   };
   const std::string path = folder / "kept.rpt";
-  for (const bool savesTotals : {true, false}) {
+  struct Case {
+    bool byFormula, savesTotals;
+  };
+  for (const auto [byFormula, savesTotals] :
+       {Case{false, true}, Case{false, false}, Case{true, true}, Case{true, false}}) {
+    CAPTURE(byFormula);
     CAPTURE(savesTotals);
+    const std::string there = byFormula ? "1 20 21 300 300" : "1 1 20 300 320",
+                      here = byFormula ? "20 20 1 300 301" : there;
     {
       const UserRegion english("en_US");
       const client::Report report = application.NewReport();
       report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", shop.server());
-      report.AddGroup(0, report.Database().Tables()[1].Fields().GetItemByName("country"), vrGCAnyValue,
-                      vrAscendingOrder);
+      if (byFormula) {
+        report.FormulaFields().Add("Is late", "{t.country} > 'K'");
+        report.FormulaFields().Add("Half", "if {@Is late} then 2 else 1");
+        report.AddGroup(0, report.FormulaFields()[2], vrGCAnyValue, vrAscendingOrder);
+      } else {
+        report.AddGroup(0, report.Database().Tables()[1].Fields().GetItemByName("country"), vrGCAnyValue,
+                        vrAscendingOrder);
+      }
       report.setUseIndexForSpeed(false);  // The report selects by itself.
       report.setRecordSelectionFormula("{t.pieces} > 0");
       report.Sections()["D"].AddFieldObject("{t.pieces}", 0, 0);
@@ -484,16 +499,16 @@ TEST_CASE("Ranked groups keep their own records in a region that orders texts ot
       const client::Area header = report.Areas()["GH1"];
       header.setTopOrBottomNGroupSortOrder(vrBottomNGroups);
       header.setNumberOfTopOrBottomNGroups(1);
-      CHECK(shownBy(report) == "1 1 20 300 320");
+      CHECK(shownBy(report) == there);
       documentOf(report.get()).SetSaveDataWithReport(true);
       documentOf(report.get()).SetSecondSavedDataFlag(savesTotals);
       report.SaveAs(path, vr80FileFormat);
     }
     const UserRegion swedish("sv_SE");  // Å is one of its last letters.
     const client::Report opened = application.OpenReport(path);
-    CHECK(shownBy(opened) == "1 1 20 300 320");
+    CHECK(shownBy(opened) == (savesTotals ? there : here));
     opened.ReportAlerts().Add("Many", "Many pieces", true, "{t.pieces} > 100");
-    CHECK(shownBy(opened) == "1 1 20 300 320");
+    CHECK(shownBy(opened) == here);
   }
 }
 
