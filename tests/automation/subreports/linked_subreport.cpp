@@ -134,6 +134,15 @@ TEST_CASE("A link that selects no more does not seem to after the report was ope
   CHECK(selectingFields(report) == "t.n t.k ");
   RDReportDocument& document = documentOf(report.get());
   RDSubreportObject* const object = *document.GetReportDefinition()->GetSubreportObjects().begin();
+
+  // The oldest reports do not say by which field a link selects. Only its condition does.
+  RDPromptingVarLinkItem& link = *object->GetPromptingVarLinks()->GetLinks()[0];
+  RDFieldDefinition* const selected = link.GetSubreportField();
+  link.SetSubreportField(nullptr);
+  report.Save(folder / "old.rpt");
+  link.SetSubreportField(selected);
+  CHECK(selectingFields(application.OpenReport(folder / "old.rpt")) == "t.n t.k ");
+
   LinkItems links;
   BuildLinkItemsFromSubreport(*object, links);
   links.at(0)->SetSubreportField(nullptr);
