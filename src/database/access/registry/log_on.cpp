@@ -284,15 +284,19 @@ ErrorCode DBLogOnServerWithPrivateInfo(std::string_view driverName, void* privat
   return 0;
 }
 
+ErrorCode DBLogOffSession(DBSessionHandle session) {
+  if (session == kNoSession) return QMSetError(error::serverNotOpened);
+  if (DBIsSessionUsed(session)) return QMSetError(error::serverInUse);
+  return DBRegistry().ReleaseSession(session);
+}
+
 ErrorCode DBLogOffServerByName(std::string_view driverName, const DBLogOnTexts& logOn) {
   DBSessionHandle handle = kNoSession;
   if (auto session = DBRegistry().FindSessionByLogOn(driverName, logOn))
     handle = session->handle;
   else if (auto lost = DBRegistry().TakeUpLostSessionByLogOn(driverName, logOn))
     handle = lost->handle;
-  if (handle == kNoSession) return QMSetError(error::serverNotOpened);
-  if (DBIsSessionUsed(handle)) return QMSetError(error::serverInUse);
-  return DBRegistry().ReleaseSession(handle);
+  return DBLogOffSession(handle);
 }
 
 ErrorCode DBFetchServerDatabaseName(std::string_view driverName, const std::string& server,

@@ -54,8 +54,10 @@ ErrorCode DBLogOnForQuery(DBClientLogOn, DBSessionHandle&);
 // Logs on with what only the driver understands. The session's server is called like the first server type
 // that the driver offers.
 ErrorCode DBLogOnServerWithPrivateInfo(std::string_view driverName, void* privateInfo, DBSessionHandle&);
-// Answers error::serverNotOpened when the calling thread has no such session, and error::serverInUse while a
-// report's table uses it.
+// Answers error::serverNotOpened for kNoSession, and error::serverInUse while a report's table uses it.
+ErrorCode DBLogOffSession(DBSessionHandle);
+// The same for the calling thread's session with these texts. Others may have them too, where connect texts
+// lead elsewhere.
 ErrorCode DBLogOffServerByName(std::string_view driverName, const DBLogOnTexts&);
 
 // The server types that a driver offers, or with a server name the type of that server.

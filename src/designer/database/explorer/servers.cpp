@@ -4,7 +4,6 @@
 
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/log_on.h"
-#include "database/access/registry/opened_list.h"
 #include "database/access/registry/shown_server_type.h"
 #include "designer/database/choosers/table_names.h"
 #include "designer/database/explorer/installer_api.h"
@@ -308,10 +307,7 @@ ErrorCode LogOnNode(ExplorerNode& node, DBSessionHandle& handle) {
 }
 
 ErrorCode LogOffServerNode(const ExplorerNode& node) {
-  const DBSessionHandle session = node.FindSession();
-  if (session == kNoSession) return QMSetError(error::serverNotOpened);
-  if (DBIsSessionUsed(session)) return QMSetError(error::serverInUse);
-  return DBRegistry().ReleaseSession(session);
+  return DBLogOffSession(node.FindSession());
 }
 
 void AddTableNodes(ExplorerNode& parent, ExplorerSourceType type, std::vector<SQLTableName> tables) {

@@ -1,6 +1,7 @@
 // Log-ons, and what a report asks of its servers.
 #include "automation/report/job.h"
 #include "database/access/read/read.h"
+#include "database/access/registry/connection_text.h"
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/log_on.h"
 #include "database/access/registry/server_choice.h"
@@ -49,6 +50,16 @@ Status unlessCancelledRun(HRESULT status) {
 
 // ---- Log-ons
 
+// A data source may have several databases.
+static std::string logOffRow(const DBSession& session) {
+  const std::string text = DBSessionChoiceText(session.logOn);
+  if (session.logOn.serverName.empty()) return text;
+  std::string database =
+      session.connectBuffer ? DBEffectiveConnectValue("database", session.connectBuffer->Text()) : "";
+  if (database.empty()) database = session.logOn.database;
+  return database.empty() ? text : text + " " + database;
+}
+
 One ReportDesign::canEnableLogOffServer() const {
   return DBHasOpenSessions();
 }
@@ -63,10 +74,11 @@ Status ReportDesign::LogOffServer() {
   // A session belongs to the thread that has logged on.
   std::erase_if(sessions, [](const DBSessionEntry& one) { return one.threadId != currentThreadId(); });
   std::vector<ListChoiceRow> rows;
-  for (const DBSessionEntry& session : sessions) rows.push_back({DBSessionChoiceText(session.logOn)});
+  for (const DBSessionEntry& session : sessions)
+    rows.push_back({logOffRow(*DBRegistry().LookupSession(session.handle))});
   int chosen = 0;
   if (!RunListChoiceDialog(nullptr, textId::logOffButton, textId::serverNameLabel, rows, chosen)) return {};
-  return DBLogOffServerByName(sessions[chosen].driverName, sessions[chosen].logOn);
+  return DBLogOffSession(sessions[chosen].handle);
 }
 
 // ---- The query

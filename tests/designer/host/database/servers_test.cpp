@@ -11,6 +11,7 @@
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "client/TableLinks.h"
+#include "database/access/registry/driver_registry.h"
 #include "database/access/registry/log_on.h"
 #include "database/access/tables/choose_tables.h"
 #include "designer/host/database/hosted_shop.h"
@@ -22,6 +23,7 @@
 #include "dialogs/sql-servers.h"
 #include "dialogs/visual-linking.h"
 #include "framework/options/options_store.h"
+#include "platform/window/controls.h"
 #include "support/dialog_look.h"
 #include "support/hosted_report.h"
 #include "support/linked_tables.h"
@@ -193,6 +195,35 @@ TEST_CASE("The user logs off from a server that no report uses") {
   CHECK(failureOf([&] { shop.design.LogOffServer(); }) ==
         "Unable to log off.  This server is still in use by some reports.");
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("The user logs off from what they choose, also where only connect texts tell log-ons apart") {
+  const SampleDatabase server(BackEnd::Postgres, "SELECT 1"), other(BackEnd::Postgres, "SELECT 1");
+  const client::Application application = client::Application::create();
+  const auto logOn = [&](const client::Value& database, const std::string& connectText) {
+    application.LogOnServerEx("XQSODBC.DLL", server.server(), database, kPostgresUser, kPostgresPassword, {},
+                              connectText);
+    return DBRegistry().ListSessions().back().handle;
+  };
+  logOn({}, "");
+  const DBSessionHandle chosen = logOn({}, "Server=localhost");
+  logOn({}, "Database=" + other.postgres().name());
+  const std::string shown = kPostgresUser + ("(" + server.server() + ")");
+  const std::vector<std::string> rows = {shown, shown, shown + " " + other.postgres().name()};
+  DialogScript(listChoice::kTemplate)
+      .expect([&](CDialog& dialog) {
+        const auto& list = static_cast<const CListBox&>(*dialog.GetDlgItem(listChoice::kList));
+        for (int i = 0; i < int(rows.size()); ++i)
+          if (list.GetText(i) != rows[i]) return false;
+        return true;
+      })
+      .select(listChoice::kList, 1)
+      .press(IDOK)
+      .queue();
+  application.NewReport().as<client::DReport>().LogOffServer();
+  CHECK(DialogScript::failures() == "");
+  CHECK(!DBRegistry().LookupSession(chosen));
+  CHECK(DBRegistry().ListSessions().size() == 2);
 }
 
 TEST_CASE("The values of a stored procedure are asked for anew") {
