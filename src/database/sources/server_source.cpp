@@ -232,7 +232,9 @@ ErrorCode DBServerTableSource::TestOpen() {
   const std::vector<DBSessionEntry> before = DBRegistry().ListSessions();
   FirstFailure failure;
   failure.Note(DBTableSource::TestOpen());
-  if (currentSession() && std::ranges::count(before, GetSession(), &DBSessionEntry::handle) == 0)
+  const std::shared_ptr<DBSession> session = currentSession();
+  // A client's log-on was only set aside while its server was away.
+  if (session && !session->keep && std::ranges::count(before, session->handle, &DBSessionEntry::handle) == 0)
     DBRegistry().RemoveSession(std::exchange(session_, kNoSession));
   return failure.Raise();
 }

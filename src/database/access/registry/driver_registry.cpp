@@ -311,6 +311,12 @@ std::shared_ptr<DBSession> DBDriverRegistry::TakeUpLostSession(std::string_view 
   return found;
 }
 
+bool DBDriverRegistry::HasLostSession(std::string_view driverName, const DBLogOnTexts& logOn) {
+  DBReadWriteLockGuard guard(lock_);
+  guard.LockShared();
+  return findByLogOn(lost_, driverName, logOn) != nullptr;
+}
+
 void DBDriverRegistry::ForgetLostSessions(uint32_t threadId) {
   std::vector<Sessions::node_type> forgotten;  // declared before the guard, as in RemoveSession
   DBReadWriteLockGuard guard(lock_);

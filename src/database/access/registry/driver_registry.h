@@ -91,6 +91,8 @@ class DBDriverRegistry {
   // The same for one that FindSessionByLogOn would find. Without any, it answers an outdated session, as who
   // logs off means that too.
   std::shared_ptr<DBSession> TakeUpLostSessionByLogOn(std::string_view driverName, const DBLogOnTexts&);
+  // Whether such a session was set aside.
+  bool HasLostSession(std::string_view driverName, const DBLogOnTexts&);
   void ForgetLostSessions(uint32_t threadId);
 
  private:

@@ -177,13 +177,15 @@ ErrorCode tryQueryLogOn(const DictConnectInfo& query) {
   const std::shared_ptr<DBSession> open = DBRegistry().FindSessionByLogOn(driver, query.logOn);
   if (open && open->Admits(query.logOn.password)) return 0;
   const size_t sessionsBefore = DBRegistry().ListSessions().size();
+  // A client's log-on that was set aside while its server was away is open again afterwards, and stays.
+  const bool goesOn = DBRegistry().HasLostSession(driver, query.logOn);
   DBSessionHandle session = kNoSession;
   if (auto e = DBLogOnForQuery({.driverName = driver, .logOn = query.logOn}, session))
     return QMSetError(error::serverNotOpened, e);
   const std::vector<DBSessionEntry> sessions = DBRegistry().ListSessions();
   // A new session has the highest handle, and is the last.
   const bool isNew = sessions.size() > sessionsBefore && sessions.back().handle == session;
-  return isNew ? DBRegistry().ReleaseSession(session) : ErrorCode{};
+  return isNew && !goesOn ? DBRegistry().ReleaseSession(session) : ErrorCode{};
 }
 
 }  // namespace

@@ -5,8 +5,11 @@
 
 #include "database/access/read/field_services.h"
 #include "database/access/registry/log_on.h"
+#include "database/access/registry/opened_list.h"
 #include "database/access/registry/physical_manager.h"
+#include "database/access/registry/silent_log_on.h"
 #include "database/access/tables/choose_tables.h"
+#include "database/access/tables/table_log_ons.h"
 #include "database/access/tables/verify.h"
 #include "database/definition/handle_services.h"
 #include "database/definition/stored_document.h"
@@ -816,6 +819,36 @@ TEST_CASE("A server is in use while a report reads a query or a dictionary on it
       CHECK(report.rows().size() == 5);
       CHECK(DBLogOffServerByName(kSqlDriver, client.logOn) == error::serverInUse);
       CHECK(report.rows().size() == 5);
+    }
+    CHECK(DBLogOffServerByName(kSqlDriver, client.logOn) == 0);
+  }
+  CHECK(DBPhysicalManager::Stop() == 0);
+}
+
+TEST_CASE("A log-on that goes on when its server is back outlasts the trial of a query or a dictionary") {
+  const SampleDatabase shop(BackEnd::Postgres, kShop);
+  QueryMaker built, typed;
+  built.addTable("orders", postgresLogOn(shop.server()));
+  built.columns = {{"orders.id"}};
+  typed.sqlText = "SELECT id FROM orders";
+  typed.ownLogOn = postgresLogOn(shop.server());
+  DictionaryMaker dictionary;
+  dictionary.addServerTable("orders", postgresLogOn(shop.server()));
+  dictionary.addViewOfAll();
+  built.write();
+  typed.write();
+  dictionary.write();
+  for (const std::string& path : {built.path, typed.path, dictionary.path}) {
+    CAPTURE(path);
+    DBClientLogOn client{kSqlDriver, postgresLogOn(shop.server())};
+    DBSessionHandle session = kNoSession;
+    REQUIRE(DBLogOnServerByName(client, session) == 0);
+    {
+      LinkedTables report;
+      REQUIRE(DBAttachDocumentFile(report.database, path) == 0);
+      DBDropLostSession(session);
+      const DBSilentLogOn withoutPrompts;
+      CHECK(DBDefLogOnTableServer(report.database, 0) == 0);
     }
     CHECK(DBLogOffServerByName(kSqlDriver, client.logOn) == 0);
   }
