@@ -146,7 +146,8 @@ bool DBDefHasServerTable(const DBOpenedDatabase&);
 // The number of parameters of the last table that is a stored procedure; nothing when there is none. Callers
 // only ask whether there is one.
 std::optional<size_t> DBDefAnyTableHasParams(const DBOpenedDatabase&);
-// Asks for the parameter values of every stored procedure.
+// Asks for the parameter values of every stored procedure. The last answer for a name counts for all that
+// have the parameter. After a failure or a cancel, none has changed.
 ErrorCode DBDefPromptTableParams(DBOpenedDatabase&);
 // Whether the table's driver, of either kind, can execute a query.
 bool DBDefIsSqlCompatible(const DBTableRecord&);

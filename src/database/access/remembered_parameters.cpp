@@ -98,6 +98,13 @@ std::unique_ptr<DBStoredProcParam>* findRemembered(DBStoredProcParamSet* set, st
   return found == set->params.end() ? nullptr : &*found;
 }
 
+const DBStoredProcParam* findInAnySet(const DBConnectionRecord& connection, const DBParamDesc& param) {
+  for (const auto& set : connection.parameterSets)
+    if (const auto* found = findRemembered(set.get(), param.name, DBParameterFieldType(param)))
+      return found->get();
+  return nullptr;
+}
+
 // Of several types in its set, the one that the first of the procedures has, as the report's field does.
 DBStoredProcParam* findFirstRemembered(const DBConnectionRecord& connection, std::string_view name) {
   for (const auto& set : connection.parameterSets) {
@@ -232,13 +239,17 @@ ErrorCode SyncStoredProcParams(DBConnectionRecord& connection, std::string_view 
   if (!set && std::ranges::count(params, FieldType::Unknown, &DBParamDesc::valueKind)) return 0;
 
   RememberedParams matched;
+  const bool mayAsk = how.mayPrompt && !how.callerValues;
   bool anyIsNew = !set;
   for (const DBParamDesc& param : params) {
-    const auto* known = findRemembered(set, param.name, DBParameterFieldType(param));
-    anyIsNew |= !known;
-    if (auto e = matchParameter(param, known ? known->get() : nullptr, how, matched.emplace_back())) return e;
+    const auto* remembered = findRemembered(set, param.name, DBParameterFieldType(param));
+    anyIsNew |= !remembered;
+    const DBStoredProcParam* known = remembered ? remembered->get() : nullptr;
+    // The answer will count for all procedures, so the user is shown what the others have.
+    if (!known && mayAsk) known = findInAnySet(connection, param);
+    if (auto e = matchParameter(param, known, how, matched.emplace_back())) return e;
   }
-  if (how.mayPrompt && !how.callerValues && (anyIsNew || connection.changeKind != DBChangeKind::ValuesKept))
+  if (mayAsk && (anyIsNew || connection.changeKind != DBChangeKind::ValuesKept))
     if (auto e = askForValues(matched)) return e;
 
   DBParamList written = params;

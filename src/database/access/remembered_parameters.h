@@ -62,9 +62,10 @@ void UpdateStoredProcParamFields(DBConnectionRecord&, std::string_view paramName
 ErrorCode ApplyParamFieldValues(DBConnectionRecord&, std::string_view paramName,
                                 std::span<const PhysDbParamValue>, bool& changed);
 
-// The values with which a table has just been added become those of all parameters with the same names and
-// types, since the report has one field for them. `given` has the names of those that count; null means all.
-// A value that one of the other tables cannot take answers error::invalidParameterValues and changes nothing.
+// The values with which a table has just been added, or that the user has given it, become those of all
+// parameters with the same names and types, since the report has one field for them. `given` has the names of
+// those that count; null means all. A value that one of the other tables cannot take answers
+// error::invalidParameterValues and changes nothing.
 ErrorCode ShareParamValues(DBConnectionRecord&, const DBTableRecord& newest, const DBParamList* given);
 // After a failed change: what is remembered of the procedure is again what its tables have. Without a table
 // it is forgotten.

@@ -64,6 +64,23 @@ DBReportOptions withoutMessages(DBReportOptions options) {
   return options;
 }
 
+ErrorCode askForEachProcedure(DBConnectionRecord& connection) {
+  // Tables of one procedure share its values. Another one can have its name, and is told by its parameters.
+  std::set<std::vector<std::string>> asked;
+  for (const auto& table : connection.Tables()) {
+    if (!table->parameters) continue;
+    std::vector<std::string> procedure = {table->physicalName};
+    for (const DBParamDesc& param : *table->parameters) procedure.push_back(param.name);
+    const bool isFirst = asked.insert(std::move(procedure)).second;
+    if (auto e =
+            SyncStoredProcParams(connection, table->physicalName, *table->parameters, {.mayPrompt = isFirst}))
+      return e;
+    if (!isFirst) continue;
+    if (auto e = ShareParamValues(connection, *table, /*given=*/nullptr)) return e;
+  }
+  return 0;
+}
+
 }  // namespace
 
 ErrorCode DBDefParseSQLExpressionOnServer(DBOpenedDatabase& database, const std::string& text,
@@ -143,16 +160,15 @@ std::vector<DBParameterInfo> DBDefGetParameters(const DBOpenedDatabase& database
 
 ErrorCode DBDefPromptTableParams(DBOpenedDatabase& database) {
   DBConnectionRecord& connection = database.Connection();
-  // Tables of one procedure share its values. Another one can have its name, and is told by its parameters.
-  std::set<std::vector<std::string>> asked;
-  for (const auto& table : connection.Tables()) {
-    if (!table->parameters) continue;
-    std::vector<std::string> procedure = {table->physicalName};
-    for (const DBParamDesc& param : *table->parameters) procedure.push_back(param.name);
-    const DBParameterSync how{.mayPrompt = asked.insert(std::move(procedure)).second};
-    if (auto e = SyncStoredProcParams(connection, table->physicalName, *table->parameters, how)) return e;
-  }
-  return 0;
+  std::vector<std::optional<DBParamList>> before;
+  for (const auto& table : connection.Tables()) before.push_back(table->parameters);
+  const ErrorCode result = askForEachProcedure(connection);
+  if (!result) return 0;
+  const QMErrorInfoPtr failure = QMMakeCurrentError(result);
+  for (size_t i = 0; i < before.size(); ++i) connection.Tables()[i]->parameters = std::move(before[i]);
+  for (const auto& table : connection.Tables())
+    if (table->parameters) RestoreStoredProcParams(connection, table->physicalName);
+  return QMSetCurrentError(failure);
 }
 
 }  // namespace vr

@@ -320,4 +320,54 @@ TEST_CASE("What the user answers for a further procedure counts for all that hav
   CHECK(DialogScript::failures() == "");
 }
 
+// Both answers count for the report's one field. What stands in the dialog already is what the user leaves.
+TEST_CASE("Procedures that share a parameter have the user's last answer for it") {
+  using namespace enterValuesDialog;
+  const SampleDatabase server(
+      BackEnd::Postgres,
+      "CREATE FUNCTION one(n integer) RETURNS TABLE(id integer) LANGUAGE sql AS $$ SELECT n $$;"
+      "CREATE FUNCTION two(n integer, m integer) RETURNS TABLE(id integer) LANGUAGE sql AS $$ SELECT n $$;");
+  HostedShop shop;
+  GetDatabaseOptions().IncludeStoredProcedure = true;
+  DBServerLogOn logOn = postgresLogOn(server.server());
+  DBSessionAnswer answer;
+  must(DBRegistryLogOnSession(kSqlDriver, logOn, {.mayPrompt = false}, answer));
+  const auto queueAnswer = [](const char* n, int button = IDOK) {
+    DialogScript script(kTemplate);
+    if (n) script.check(kIsNull, false).setText(kDiscrete, n);
+    script.press(uint16_t(button)).queue();
+  };
+  for (const auto& [procedure, n] : {std::pair("one", "3"), {"two", nullptr}}) {
+    DialogScript(dataExplorer::kTemplate)
+        .expand(dataExplorer::kTree, "Current Connections")
+        .expand(dataExplorer::kTree, server.server())
+        .select(dataExplorer::kTree, std::string("public.") + procedure)
+        .press(dataExplorer::kAdd)
+        .press(dataExplorer::kClose)
+        .queue();
+    queueAnswer(n);
+    if (!n) DialogScript(linkingExpert::kTemplate).press(IDCANCEL).queue();
+    shop.design.addDatabase(shop.parent, {});
+    shop.report.Sections()["D"].AddFieldObject(std::string("{") + procedure + ".id}", n ? 0 : 3000, 0);
+  }
+  CHECK(pagesOf(*shop.document) == "3 3");
+
+  const struct {
+    const char *one, *two;
+    int lastButton;
+    const char* shown;
+  } cases[] = {{"5", nullptr, IDOK, "5 5"},
+               {nullptr, "6", IDOK, "6 6"},
+               {"7", "8", IDOK, "8 8"},
+               {"9", nullptr, IDCANCEL, "8 8"}};
+  for (const auto& [one, two, lastButton, shown] : cases) {
+    queueAnswer(one);
+    queueAnswer(two, lastButton);
+    shop.design.storeProcParam(shop.parent);
+    shop.report.DiscardSavedData();
+    CHECK(pagesOf(*shop.document) == shown);
+  }
+  CHECK(DialogScript::failures() == "");
+}
+
 }  // namespace vr
