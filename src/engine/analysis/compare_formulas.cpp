@@ -55,11 +55,19 @@ std::optional<EvaluationLevel> DSReportAnalysis::findOtherVariables() const {
     });
     const bool isAnyNew = std::ranges::any_of(fieldsInUse(FieldKind::Formula), [&](RDFieldDefinition* field) {
       const RDFormulaFieldDefinition* formula = AsValueFormula(field);
-      return belongs(formula) && sharesVariables(*formula) && !FindRefersTo(items, formula);
+      return belongs(formula) && sharesVariables(*formula) && !FindRefersTo(items, formula) &&
+             !lacksOnlyValueOf(*formula);
     });
     if (isAnyOther || isAnyNew) return level;
   }
   return {};
+}
+
+// Whether it is a formula of before reading that the report's older file had, though not its value.
+bool DSReportAnalysis::lacksOnlyValueOf(const RDFormulaFieldDefinition& formula) const {
+  if (GetLevelOf(formula) != EvaluationLevel::BeforeReading) return false;
+  const DSFormulaAssociationItem* item = FindRefersTo(unstoredFormulas_, &formula);
+  return item && item->compiledCopy.Matches(&formula);
 }
 
 // Drops the formulas that are no longer needed. The others keep their places in the records, and the values
@@ -99,6 +107,7 @@ ErrorCode DSReportAnalysis::compareFormulas(Run& run) {
   };
   dropFormulas(run);
 
+  bool lacksValues = false;
   for (RDFormulaFieldDefinition* formula : formulas) {
     const EvaluationLevel level = GetLevelOf(*formula);
     if (level != EvaluationLevel::WhilePrinting && RestsOnTextOrder(formula))
@@ -106,6 +115,9 @@ ErrorCode DSReportAnalysis::compareFormulas(Run& run) {
     if (DSFormulaAssociationItem* item = FindRefersTo(formulas_[size_t(level)], formula)) {
       item->changed = false;
       if (item->compiledCopy.Matches(formula) && !run.ComparesOtherwise(*formula)) continue;
+    } else if (lacksOnlyValueOf(*formula) && !run.ComparesOtherwise(*formula)) {
+      lacksValues = true;
+      continue;
     }
     run.formulas.Add(*formula);
     if (level == EvaluationLevel::BeforeReading &&
@@ -132,6 +144,8 @@ ErrorCode DSReportAnalysis::compareFormulas(Run& run) {
   if (run.variablesDiffer ||
       (run.changes.Has(Change::BeforeReadingFormulas) && std::ranges::any_of(formulas, evaluatesWithAll)))
     run.changes.Add(Change::WhileReadingFormulas);
+  if (lacksValues)
+    run.changes.Add(Change::BeforeReadingFormulas);  // Data sources evaluate them by themselves.
   // The numbers of these groups lie in the records before the values of the formulas.
   if (report_->GetGroupsInOriginalOrder().size() != groupNumbers_.size())
     run.changes.Add(Change::WhileReadingFormulas);

@@ -74,6 +74,15 @@ ErrorCode AnalyseSelections(const RDFormattedReport& report, const DSDataSourceP
   return 0;
 }
 
+bool SelectsByVariables(const RDFormattedReport& report) {
+  FieldCollector fields;
+  for (RDFormulaFieldDefinition* selection : SelectionsInUse(report)) selection->EnumerateFields(fields, {});
+  return std::ranges::any_of(fields, [](const RDFieldDefinition* field) {
+    return field->IsFormulaField() &&
+           CompiledCopy(static_cast<const RDFormulaFieldDefinition*>(field)).UsesSharedVariables();
+  });
+}
+
 bool SelectsByClock(const RDFormattedReport& report) {
   FieldCollector fields;
   for (RDFormulaFieldDefinition* selection : SelectionsInUse(report)) selection->EnumerateFields(fields, {});

@@ -17,6 +17,9 @@ class RDFormulaFieldDefinition;
 // The record selections of the report that have anything to say.
 std::vector<RDFormulaFieldDefinition*> SelectionsInUse(const RDFormattedReport&);
 
+// Whether they count in variables: "NumberVar n := n + 1; n mod 3 = 0" selects every third record.
+bool SelectsByVariables(const RDFormattedReport&);
+
 // Whether they select other records on another day, as nobody has set the date of printing.
 bool SelectsByClock(const RDFormattedReport&);
 

@@ -157,6 +157,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   ErrorCode compareFormulas(Run&);  // compare_formulas.cpp
   void dropFormulas(Run&);
   std::optional<EvaluationLevel> findOtherVariables() const;
+  bool lacksOnlyValueOf(const RDFormulaFieldDefinition&) const;
   ErrorCode layOutFormulas(EvaluationLevel);
   static void measureFormulas(const std::vector<DSFormulaAssociationItem*>& inOrder, size_t firstOffset);
   void placeGroupNumbers(size_t groups);
@@ -187,6 +188,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   ErrorCode transferRecords(FieldSink&);  // saved_form.cpp
   bool addExtraSummaries(bool alsoUnplaced);
   void attachSelections();
+  void attachBeforeReading();
 
   Ref<RDFormattedReport> report_;
   LevelRange range_;
@@ -222,7 +224,8 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   ItemList<DSCrossTabAssociationItem> crossTabs_;
   ItemList<DSAnalysisObjectAssociationItem> analysisObjects_;
   std::unique_ptr<DSFormulaAssociationItem> recordSelection_, groupSelection_;
-  // What the record selection rests on and an older file has no item of, until the first run makes it.
+  // What an older file has no item of, until the first run makes it: formulas that the record selection rests
+  // on, and those of before reading.
   ItemList<DSFormulaAssociationItem> unstoredFormulas_;
   std::vector<std::unique_ptr<RDSortField>> groupSorts_;  // They hold their fields.
   std::vector<std::string> tableNames_;

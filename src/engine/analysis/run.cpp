@@ -2,6 +2,7 @@
 
 #include "engine/analysis/deferred_formulas.h"
 #include "engine/analysis/reading_order.h"
+#include "engine/analysis/reading_selection.h"
 #include "engine/analysis/record_columns.h"
 #include "engine/analysis/value_formulas.h"
 #include "report/bands/areas.h"
@@ -60,9 +61,11 @@ ErrorCode DSReportAnalysis::compareAll(Run& run, const AnalysisRequest& request)
   // Nobody may have asked for the result before the first records are read, as those of a subreport.
   if (run_ == runBefore_ && !recordSelection_)
     renewSelection(report_->GetRecordSelectionFormula(), recordSelection_);
-  // For a save in the older format (`direct`) no formula waits: the records are to have all values.
+  // For a save in the older format (`direct`) no formula waits: the records are to have all values. But all
+  // formulas are evaluated with one that no longer waits. Where the selection counts records, the numbers of
+  // those that it has left out would be missing then.
   deferred_.clear();
-  if (!request.direct) deferred_ = FindDeferredFormulas(*report_);
+  if (!request.direct || SelectsByVariables(*report_)) deferred_ = FindDeferredFormulas(*report_);
 
   if (auto e = compareFormulas(run)) return QMSetError(error::formulaCheckFailed, e);
   unstoredFormulas_.clear();

@@ -64,7 +64,10 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   // where the values of all are to be stored.
   const bool mustSucceed = request.wanted ? request.wanted == this : request.direct;
   const auto refreshSpecialFields = [&]() -> ErrorCode {
-    const ErrorCode failure = RefreshSpecialFields();
+    ErrorCode failure = RefreshSpecialFields();
+    if (!failure && changes.Has(Change::BeforeReadingFormulas) && state_.holdsRecords &&
+        state_.formulasComplete)
+      failure = evaluateBeforeReadingAlone();
     if (!failure || mustSucceed) return failure;
     QMClearError();
     return 0;
@@ -175,6 +178,7 @@ void DSDataSource::beginCopying() {
     QMClearError();  // The copying meets the same damage.
     copiesSelected_ = false;
   }
+  copiedVariables_ = state_.formulasComplete ? finalVariables_ : nullptr;
   copied_ = std::exchange(saved_, nullptr);
   discardRecords();
 }
@@ -187,6 +191,10 @@ void DSDataSource::giveUpCopying() {
   state_.viewComplete = copiesSelected_ && !view_.UseFilter(std::move(copyFilter_));
   state_.indexComplete = false;
   state_.passed = view_.GetRecordCount();
+  if (!copiedVariables_) return;
+  state_.formulasComplete = true;
+  finalVariables_ = std::exchange(copiedVariables_, nullptr);
+  state_.hasVariables = !finalVariables_->HasNoValues();
 }
 
 // ---- Planning

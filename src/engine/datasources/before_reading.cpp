@@ -5,6 +5,7 @@
 #include "engine/analysis/report_analysis.h"
 #include "engine/datasources/data_source.h"
 #include "engine/datasources/record_taking.h"
+#include "formula/variables/value_set.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/formula_interface.h"
 #include "report/document/report_document.h"
@@ -81,6 +82,16 @@ ErrorCode DSDataSource::storeBeforeReadingValues(bool alsoThoseWithState) {
       if (auto e = formula.StoreInto(*beforeReading_, *reader_))
         return QMSetError(error::beforeReadingFormulasFailed, e);
   return 0;
+}
+
+// For records that keep what their formulas have counted in variables.
+ErrorCode DSDataSource::evaluateBeforeReadingAlone() {
+  const Ref<FLVariableValueSet> counted = FLVariableValueSet::Create(*variables_, FLValueSetKind::All);
+  if (auto e = SetVariableValues(nullptr)) return e;
+  const ErrorCode failure = storeBeforeReadingValues(/*alsoThoseWithState=*/true);
+  const QMErrorInfoPtr cause = failure ? QMMakeCurrentError(failure) : QMErrorInfoPtr();
+  if (auto e = SetVariableValues(counted.get())) return e;
+  return failure ? QMSetCurrentError(cause) : ErrorCode();
 }
 
 // Tells the libraries of user functions that a job begins. Saved records need it too: pages go on with the

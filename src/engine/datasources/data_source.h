@@ -197,6 +197,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   ErrorCode resetFormulas();
   void takeConstants(std::span<const std::byte>);
   ErrorCode storeBeforeReadingValues(bool alsoThoseWithState);
+  ErrorCode evaluateBeforeReadingAlone();
   ErrorCode findConstant(RDFieldDefinition&, const ValueDescription&, Ref<DSDataValue>&);
 
   // ---- saved_walk.cpp
@@ -266,6 +267,9 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   // lose some.
   bool copiesSelected_ = false;
   std::unique_ptr<DSRecordFilter> copyFilter_;
+  // What their formulas have left in the variables; null if these are to be evaluated. Those that count would
+  // count only the records that are there.
+  Ref<FLVariableValueSet> copiedVariables_;
   std::unique_ptr<FormerRecords> former_;           // until others have been read
   std::unique_ptr<SROldFormatRecordReader> older_;  // The records of an older report, until they are read.
   DSDataView view_{*this};

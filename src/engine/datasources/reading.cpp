@@ -231,7 +231,9 @@ ErrorCode DSDataSource::openQuery() {
 ErrorCode DSDataSource::openFeed() {
   if (!copied_) return openQuery();
   if (auto e = copied_->Load()) return e;  // They may still lie in their file.
-  feed_ = std::make_unique<SavedFeed>(copied_, copyFilter_.get());
+  if (copied_->NeedsFormulaRecords()) copiedVariables_ = nullptr;
+  feed_ =
+      std::make_unique<SavedFeed>(copied_, copyFilter_.get(), /*withFormulas=*/copiedVariables_ != nullptr);
   state_.selectsHere = !copiesSelected_;
   return 0;
 }
@@ -265,6 +267,10 @@ ErrorCode DSDataSource::beginReading() {
     serverOrder_ = std::make_shared<ServerOrder>(ServerOrder{.keys = reportAnalysis().GetSortKeys()});
 
   if (auto e = resetFormulas()) return e;
+  if (copied_ && copiedVariables_) {
+    if (auto e = SetVariableValues(copiedVariables_.get())) return e;
+    finalVariables_ = copiedVariables_;
+  }
   return createTotaller(inOrder);
 }
 
@@ -286,7 +292,7 @@ ErrorCode DSDataSource::readFeed(const Goal& goal) {
     if (auto e = beginReading()) return e;
   const ReadLimitTracker* limits = GetDocument()->GetReadLimits();
   const uint32_t mostFetched = limits && limits->recordLimit ? limits->recordLimit : UINT32_MAX;
-  const RecordTaking taking = planTaking({.formulas = true,
+  const RecordTaking taking = planTaking({.formulas = !copied_ || !copiedVariables_,
                                           .selection = state_.selectsHere || HasAlerts(),
                                           .groupOrders = true,
                                           .totals = true,

@@ -26,7 +26,8 @@ ErrorCode SavedFeed::Next(DSRecordStore& record, bool& got) {
   got = place.has_value();
   if (!got) return 0;
   isIncluded_ = !filter_ || filter_->IsIncluded(place->at);
-  if (auto e = set_->ReadRecordAt(place->at, record, SRSavedRecords::Record)) return e;
+  const int parts = SRSavedRecords::Record | (withFormulas_ ? SRSavedRecords::Formulas : 0);
+  if (auto e = set_->ReadRecordAt(place->at, record, parts)) return e;
   ++position_;
   sequence_ = record.GetSequenceNumber();
   return 0;

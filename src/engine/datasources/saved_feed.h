@@ -28,8 +28,8 @@ class ReadingOrder {
 class SavedFeed final : public RecordFeed {
  public:
   // The filter tells which are included; null: all. It must outlive the feed.
-  SavedFeed(Ref<SRSavedRecords> set, const DSRecordFilter* filter)
-      : set_(std::move(set)), order_(*set_), filter_(filter) {}
+  SavedFeed(Ref<SRSavedRecords> set, const DSRecordFilter* filter, bool withFormulas)
+      : set_(std::move(set)), order_(*set_), filter_(filter), withFormulas_(withFormulas) {}
 
   ErrorCode Next(DSRecordStore&, bool& got) override;
   bool IsIncluded() const override { return isIncluded_; }
@@ -40,6 +40,7 @@ class SavedFeed final : public RecordFeed {
   Ref<SRSavedRecords> set_;
   ReadingOrder order_;
   const DSRecordFilter* const filter_;
+  const bool withFormulas_;
   bool isIncluded_ = true;
   uint32_t position_ = 0;  // the count of records that were passed
   uint32_t sequence_ = 0;  // The last record's sequence number, by which its memos are found.

@@ -213,6 +213,34 @@ TEST_CASE("A report keeps its data however often it is saved over its own file, 
     }
 }
 
+TEST_CASE("Files of either format keep what formulas have counted, and the records that are selected by it") {
+  constexpr FileFormat kFormats[] = {FileFormat::Current, FileFormat::Older};
+  for (const std::string first : {"BeforeReadingRecords; Global NumberVar n := 10", "10"})
+    for (const bool isInOrder : {false, true}) {
+      CAPTURE(first);
+      CAPTURE(isInOrder);
+      KeptReport report;
+      report.addFormula("First", first);
+      report.addFormula("Number", "WhileReadingRecords; Global NumberVar n := n + 1");
+      report.addFormula("Last", "WhilePrintingRecords; Global NumberVar n");
+      report.select("{@Number} mod 4 = 0");
+      report.addFormula("Double", "{O.Id} * 2");
+      if (!isInOrder) report.sortBy("O.City", vrDescendingOrder);
+      for (const char* name : {"@First", "@Number", "@Last", "@Double"}) report.show(name);
+      const std::string pages = report.pages();
+      for (const FileFormat format : kFormats)
+        for (const FileFormat next : kFormats) {
+          CAPTURE(int(format));
+          CAPTURE(int(next));
+          KeptReport opened(report.save(format));
+          opened.emptyDatabase();
+          CHECK(KeptReport(opened.save(next)).pages() == pages);  // Nobody has seen the opened one yet.
+          CHECK(opened.pages() == pages);
+          CHECK(report.pages() == pages);
+        }
+    }
+}
+
 TEST_CASE("A copy of a report leaves it the records that are not selected now") {
   for (FileFormat format : {FileFormat::Current, FileFormat::Older}) {
     CAPTURE(int(format));

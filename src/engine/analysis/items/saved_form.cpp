@@ -11,6 +11,7 @@
 #include "engine/analysis/items/item_records.h"
 #include "engine/analysis/record_columns.h"
 #include "engine/analysis/report_analysis.h"
+#include "engine/analysis/value_formulas.h"
 #include "engine/totals/totaller_info.h"
 #include "report/definition/formatted_report.h"
 #include "report/fields/database_field.h"
@@ -103,6 +104,7 @@ ErrorCode DSReportAnalysis::CompareWithReport(QMTSLVStream& stream) {
   addTablesInUse();
   std::ranges::set_difference(tableNames_, tablesInUse({}), std::back_inserter(columns_->tablesOfFile));
   attachSelections();
+  attachBeforeReading();
   if (auto e = report_->AddMissingSummaries()) return e;
   addExtraSummaries(/*alsoUnplaced=*/true);
   return finishLoading();
@@ -159,6 +161,18 @@ void DSReportAnalysis::attachSelections() {
           static_cast<RDFormulaFieldDefinition*>(field), 0, 0, field->GetEvaluationLevel()));
 }
 
+// The formulas of before reading that the older format lacks are those of the report. As new ones, they would
+// make all others count again, of the selected records alone.
+void DSReportAnalysis::attachBeforeReading() {
+  if (!layout_.beforeReadingFormulas || !GetFormulas(EvaluationLevel::BeforeReading).empty()) return;
+  for (RDFieldDefinition* field : fieldsInUse(FieldKind::Formula))
+    if (RDFormulaFieldDefinition* formula = AsValueFormula(field);
+        formula && formula->GetEvaluationLevel() == EvaluationLevel::BeforeReading &&
+        !FindRefersTo(unstoredFormulas_, formula))
+      unstoredFormulas_.push_back(
+          std::make_unique<DSFormulaAssociationItem>(formula, 0, 0, EvaluationLevel::BeforeReading));
+}
+
 void DSReportAnalysis::ForgetSelection() {
   if (recordSelection_) recordSelection_->compiledCopy = {};
   text_ = nullptr;
@@ -178,7 +192,7 @@ ErrorCode DSReportAnalysis::transferRecords(FieldSink& sink) {
   layout_ = head;
   archiveText_ = head.archiveText;
 
-  // The older format has no formulas of before reading, so they are evaluated again.
+  // The older format has no formulas of before reading (attachBeforeReading).
   ItemList<DSFormulaAssociationItem> none;
   auto& [beforeReading, whileReading, whilePrinting] = formulas_;
   const bool older = sink.IsStoring() && sink.SaveFormat() == OlderFormat;
