@@ -855,6 +855,26 @@ TEST_CASE("A log-on that goes on when its server is back outlasts the trial of a
   CHECK(DBPhysicalManager::Stop() == 0);
 }
 
+TEST_CASE("The trial of a query without tables notices that its server has gone") {
+  const SampleDatabase shop(BackEnd::Postgres, kShop);
+  QueryMaker typed;
+  typed.sqlText = "SELECT id FROM orders";
+  typed.ownLogOn = DBServerLogOn{{.serverName = shop.server(), .userId = kPostgresUser}};
+  typed.write();
+  DBClientLogOn client{kSqlDriver, postgresLogOn(shop.server())};
+  DBSessionHandle session = kNoSession;
+  REQUIRE(DBLogOnServerByName(client, session) == 0);
+  {
+    LinkedTables report;
+    REQUIRE(DBAttachDocumentFile(report.database, typed.path) == 0);
+    for (const bool isAway : {false, true, false}) {
+      shop.postgres().setAway(isAway);
+      CHECK(DBDefLogOnTableServer(report.database, 0) == (isAway ? error::serverNotOpened : ErrorCode()));
+    }
+  }
+  CHECK(DBPhysicalManager::Stop() == 0);
+}
+
 TEST_CASE("A query that is based on a dictionary runs without it") {
   RunQuery query({"orders"});
   query.dictionary = "/nowhere/shop.dc5";
