@@ -793,23 +793,36 @@ TEST_CASE("A query without tables runs on a server of its own") {
   CHECK(query.rows("Query.name") == Lines{"Abel"});
 }
 
-TEST_CASE("A server is in use while a report reads a query or a dictionary on it") {
-  const SampleDatabase shop(BackEnd::Postgres, kShop);
+namespace {
+
+// One table of a server, as a query that is built, one that is typed, and a dictionary show it.
+struct OrdersByDocument {
+  OrdersByDocument() {
+    built.addTable("orders", postgresLogOn(shop.server()));
+    built.columns = {{"orders.id"}};
+    typed.sqlText = "SELECT id FROM orders";
+    typed.ownLogOn = postgresLogOn(shop.server());
+    dictionary.addServerTable("orders", postgresLogOn(shop.server()));
+    dictionary.addViewOfAll();
+    built.write();
+    typed.write();
+    dictionary.write();
+  }
+
+  const SampleDatabase shop{BackEnd::Postgres, kShop};
   QueryMaker built, typed;
-  built.addTable("orders", postgresLogOn(shop.server()));
-  built.columns = {{"orders.id"}};
-  typed.sqlText = "SELECT id FROM orders";
-  typed.ownLogOn = postgresLogOn(shop.server());
   DictionaryMaker dictionary;
-  dictionary.addServerTable("orders", postgresLogOn(shop.server()));
-  dictionary.addViewOfAll();
-  built.write();
-  typed.write();
-  dictionary.write();
-  for (const auto& [path, column] :
-       {std::pair{built.path, "Query.id"}, {typed.path, "Query.id"}, {dictionary.path, "orders.id"}}) {
+};
+
+}  // namespace
+
+TEST_CASE("A server is in use while a report reads a query or a dictionary on it") {
+  const OrdersByDocument orders;
+  for (const auto& [path, column] : {std::pair{orders.built.path, "Query.id"},
+                                     {orders.typed.path, "Query.id"},
+                                     {orders.dictionary.path, "orders.id"}}) {
     CAPTURE(path);
-    DBClientLogOn client{kSqlDriver, postgresLogOn(shop.server())};
+    DBClientLogOn client{kSqlDriver, postgresLogOn(orders.shop.server())};
     DBSessionHandle session = kNoSession;
     REQUIRE(DBLogOnServerByName(client, session) == 0);
     {
@@ -826,21 +839,10 @@ TEST_CASE("A server is in use while a report reads a query or a dictionary on it
 }
 
 TEST_CASE("A log-on that goes on when its server is back outlasts the trial of a query or a dictionary") {
-  const SampleDatabase shop(BackEnd::Postgres, kShop);
-  QueryMaker built, typed;
-  built.addTable("orders", postgresLogOn(shop.server()));
-  built.columns = {{"orders.id"}};
-  typed.sqlText = "SELECT id FROM orders";
-  typed.ownLogOn = postgresLogOn(shop.server());
-  DictionaryMaker dictionary;
-  dictionary.addServerTable("orders", postgresLogOn(shop.server()));
-  dictionary.addViewOfAll();
-  built.write();
-  typed.write();
-  dictionary.write();
-  for (const std::string& path : {built.path, typed.path, dictionary.path}) {
+  const OrdersByDocument orders;
+  for (const std::string& path : {orders.built.path, orders.typed.path, orders.dictionary.path}) {
     CAPTURE(path);
-    DBClientLogOn client{kSqlDriver, postgresLogOn(shop.server())};
+    DBClientLogOn client{kSqlDriver, postgresLogOn(orders.shop.server())};
     DBSessionHandle session = kNoSession;
     REQUIRE(DBLogOnServerByName(client, session) == 0);
     {
