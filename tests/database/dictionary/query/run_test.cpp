@@ -809,52 +809,49 @@ struct OrdersByDocument {
     dictionary.write();
   }
 
+  // Each is open in a report while a program is logged on, which may log off afterwards.
+  template <class Check>
+  void whileLoggedOn(const Check& check) {
+    for (const std::string& path : {built.path, typed.path, dictionary.path}) {
+      CAPTURE(path);
+      client = {kSqlDriver, postgresLogOn(shop.server())};
+      REQUIRE(DBLogOnServerByName(client, session) == 0);
+      {
+        LinkedTables report;
+        REQUIRE(DBAttachDocumentFile(report.database, path) == 0);
+        check(report, path == dictionary.path ? "orders.id" : "Query.id");
+      }
+      CHECK(DBLogOffServerByName(kSqlDriver, client.logOn) == 0);
+    }
+    CHECK(DBPhysicalManager::Stop() == 0);
+  }
+
   const SampleDatabase shop{BackEnd::Postgres, kShop};
   QueryMaker built, typed;
   DictionaryMaker dictionary;
+  DBClientLogOn client;
+  DBSessionHandle session = kNoSession;
 };
 
 }  // namespace
 
 TEST_CASE("A server is in use while a report reads a query or a dictionary on it") {
-  const OrdersByDocument orders;
-  for (const auto& [path, column] : {std::pair{orders.built.path, "Query.id"},
-                                     {orders.typed.path, "Query.id"},
-                                     {orders.dictionary.path, "orders.id"}}) {
-    CAPTURE(path);
-    DBClientLogOn client{kSqlDriver, postgresLogOn(orders.shop.server())};
-    DBSessionHandle session = kNoSession;
-    REQUIRE(DBLogOnServerByName(client, session) == 0);
-    {
-      LinkedTables report;
-      REQUIRE(DBAttachDocumentFile(report.database, path) == 0);
-      report.use(column);
-      CHECK(report.rows().size() == 5);
-      CHECK(DBLogOffServerByName(kSqlDriver, client.logOn) == error::serverInUse);
-      CHECK(report.rows().size() == 5);
-    }
-    CHECK(DBLogOffServerByName(kSqlDriver, client.logOn) == 0);
-  }
-  CHECK(DBPhysicalManager::Stop() == 0);
+  OrdersByDocument orders;
+  orders.whileLoggedOn([&](LinkedTables& report, const char* column) {
+    report.use(column);
+    CHECK(report.rows().size() == 5);
+    CHECK(DBLogOffServerByName(kSqlDriver, orders.client.logOn) == error::serverInUse);
+    CHECK(report.rows().size() == 5);
+  });
 }
 
 TEST_CASE("A log-on that goes on when its server is back outlasts the trial of a query or a dictionary") {
-  const OrdersByDocument orders;
-  for (const std::string& path : {orders.built.path, orders.typed.path, orders.dictionary.path}) {
-    CAPTURE(path);
-    DBClientLogOn client{kSqlDriver, postgresLogOn(orders.shop.server())};
-    DBSessionHandle session = kNoSession;
-    REQUIRE(DBLogOnServerByName(client, session) == 0);
-    {
-      LinkedTables report;
-      REQUIRE(DBAttachDocumentFile(report.database, path) == 0);
-      DBDropLostSession(session);
-      const DBSilentLogOn withoutPrompts;
-      CHECK(DBDefLogOnTableServer(report.database, 0) == 0);
-    }
-    CHECK(DBLogOffServerByName(kSqlDriver, client.logOn) == 0);
-  }
-  CHECK(DBPhysicalManager::Stop() == 0);
+  OrdersByDocument orders;
+  orders.whileLoggedOn([&](LinkedTables& report, const char*) {
+    DBDropLostSession(orders.session);
+    const DBSilentLogOn withoutPrompts;
+    CHECK(DBDefLogOnTableServer(report.database, 0) == 0);
+  });
 }
 
 TEST_CASE("The trial of a query without tables notices that its server has gone") {
