@@ -32,6 +32,29 @@
 #include "support/xbase_tables.h"
 
 namespace vr {
+namespace {
+
+// The data explorer lists the server's procedures from now on.
+void offerProcedures(const SampleDatabase& server) {
+  GetDatabaseOptions().IncludeStoredProcedure = true;
+  DBServerLogOn logOn = postgresLogOn(server.server());
+  DBSessionAnswer answer;
+  must(DBRegistryLogOnSession(kSqlDriver, logOn, {.mayPrompt = false}, answer));
+}
+
+// The user will add the procedure in the data explorer.
+void queueAdding(const std::string& procedure, const SampleDatabase& server) {
+  DialogScript(dataExplorer::kTemplate)
+      .expand(dataExplorer::kTree, "Current Connections")
+      .expand(dataExplorer::kTree, server.server())
+      .select(dataExplorer::kTree, "public." + procedure)
+      .press(dataExplorer::kAdd)
+      .press(dataExplorer::kClose)
+      .queue();
+}
+
+}  // namespace
+
 TEST_CASE("The user may change the query of a report") {
   using enum showQueryDialog::Id;
   HostedShop shop(HostedShop::OrdersAndCustomers);
@@ -274,21 +297,12 @@ TEST_CASE("What the user answers for a further procedure counts for all that hav
                               "CREATE FUNCTION one(n integer) RETURNS TABLE(id integer) LANGUAGE sql AS "
                               "$$ SELECT n $$");
   HostedShop shop;
-  GetDatabaseOptions().IncludeStoredProcedure = true;
-  DBServerLogOn logOn = postgresLogOn(server.server());
-  DBSessionAnswer answer;
-  must(DBRegistryLogOnSession(kSqlDriver, logOn, {.mayPrompt = false}, answer));
+  offerProcedures(server);
   const auto queueValue = [](const char* n) {
     DialogScript(kTemplate).check(kIsNull, false).setText(kDiscrete, n).press(IDOK).queue();
   };
   const auto queueProcedure = [&](const char* n) {
-    DialogScript(dataExplorer::kTemplate)
-        .expand(dataExplorer::kTree, "Current Connections")
-        .expand(dataExplorer::kTree, server.server())
-        .select(dataExplorer::kTree, "public.one")
-        .press(dataExplorer::kAdd)
-        .press(dataExplorer::kClose)
-        .queue();
+    queueAdding("one", server);
     queueValue(n);
   };
   const auto digitsOf = [&](RDReportDocument& report) {
@@ -328,23 +342,14 @@ TEST_CASE("Procedures that share a parameter have the user's last answer for it"
       "CREATE FUNCTION one(n integer) RETURNS TABLE(id integer) LANGUAGE sql AS $$ SELECT n $$;"
       "CREATE FUNCTION two(n integer, m integer) RETURNS TABLE(id integer) LANGUAGE sql AS $$ SELECT n $$;");
   HostedShop shop;
-  GetDatabaseOptions().IncludeStoredProcedure = true;
-  DBServerLogOn logOn = postgresLogOn(server.server());
-  DBSessionAnswer answer;
-  must(DBRegistryLogOnSession(kSqlDriver, logOn, {.mayPrompt = false}, answer));
+  offerProcedures(server);
   const auto queueAnswer = [](const char* n, int button = IDOK) {
     DialogScript script(kTemplate);
     if (n) script.check(kIsNull, false).setText(kDiscrete, n);
     script.press(uint16_t(button)).queue();
   };
   for (const auto& [procedure, n] : {std::pair("one", "3"), {"two", nullptr}}) {
-    DialogScript(dataExplorer::kTemplate)
-        .expand(dataExplorer::kTree, "Current Connections")
-        .expand(dataExplorer::kTree, server.server())
-        .select(dataExplorer::kTree, std::string("public.") + procedure)
-        .press(dataExplorer::kAdd)
-        .press(dataExplorer::kClose)
-        .queue();
+    queueAdding(procedure, server);
     queueAnswer(n);
     if (!n) DialogScript(linkingExpert::kTemplate).press(IDCANCEL).queue();
     shop.design.addDatabase(shop.parent, {});
