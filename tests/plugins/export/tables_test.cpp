@@ -52,7 +52,11 @@ TEST_CASE("Where one currency symbol is enough, the first amount has it, also be
   format.number.edit().useOneSymbolPerPage = true;
   must(amount.SetFieldFormat(format));
   ExportDataOptions options{.useReportNumberFormat = 1};
-  CHECK(LibraryExport("k7msepv").run(report.document(), 0, &options) == "q,\r\np,$9.00\r\ns,10.00\r\n");
+  LibraryExport values("k7msepv");
+  CHECK(values.run(report.document(), 0, &options) == "q,\r\np,$9.00\r\ns,10.00\r\n");
+  RDGroupAreaPair& group = report.addGroup(report.field("O.Country"));  // "E", "B" and "D"
+  report.show(*group.GetHeaderArea().GetSections()[0], report.field("O.Country"));
+  CHECK(values.run(report.document(), 0, &options) == "B,p,$9.00\r\nD,s,10.00\r\nE,q,\r\n");
 }
 
 TEST_CASE("The first line names the columns, if the client knows that it can") {

@@ -9,7 +9,7 @@ int32_t PushedSections::PushConditions(const ExportAreaInfo* record, int32_t see
   if (!sections_.empty() || !area) return kExportWrongObject;
   if (setPageNumber_()) return kExportNoMemory;
   for (auto& section : area->GetSections()) sections_.push_back(section.get());
-  return begin(seek, !anyDetails_);
+  return begin(seek);
 }
 
 int32_t PushedSections::PushCondition(const ExportSectionInfo* record, int32_t seek) {
@@ -17,10 +17,10 @@ int32_t PushedSections::PushCondition(const ExportSectionInfo* record, int32_t s
   if (!sections_.empty() || !section) return kExportWrongObject;
   if (setPageNumber_()) return kExportNoMemory;
   sections_.push_back(section);
-  return begin(seek, /*beginsPage=*/true);  // Unlike a whole area, it does so also behind details.
+  return begin(seek);
 }
 
-int32_t PushedSections::begin(int32_t seek, bool beginsPage) {
+int32_t PushedSections::begin(int32_t seek) {
   if (sections_.empty()) return kExportWrongObject;
   ++number_;
   if (isLeftOut(reader_)) return kExportDone;
@@ -29,7 +29,6 @@ int32_t PushedSections::begin(int32_t seek, bool beginsPage) {
     return failure;
   }
   for (RDSection* section : sections_) section->FireFormatEvent(&reader_);
-  if (beginsPage && sections_[0]->GetAreaKind() != AreaKind::Detail) reader_.firstOnPage = true;
   return kExportDone;
 }
 
@@ -42,10 +41,6 @@ int32_t PushedSections::TestConditions() {
 
 int32_t PushedSections::PopConditions() {
   if (sections_.empty()) return kExportWrongObject;
-  if (sections_[0]->GetAreaKind() == AreaKind::Detail) {
-    reader_.firstOnPage = false;
-    anyDetails_ = true;
-  }
   clear();
   return kExportDone;
 }

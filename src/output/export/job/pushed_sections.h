@@ -32,8 +32,7 @@ class PushedSections {
   uint32_t GetNumber() const { return sections_.empty() ? 0 : number_; }  // another one for each push
 
  private:
-  // `beginsPage`: to formulas and formats the sections are the first of a page. Details never are.
-  int32_t begin(int32_t seek, bool beginsPage);
+  int32_t begin(int32_t seek);
   void clear();
 
   const ExportLayout& layout_;
@@ -41,7 +40,6 @@ class PushedSections {
   const std::function<ErrorCode()> setPageNumber_;
   std::vector<RDSection*> sections_;
   uint32_t number_ = 0;
-  bool anyDetails_ = false;  // Details were exported: from then on no area begins a page.
 };
 
 }  // namespace vr

@@ -249,7 +249,7 @@ ErrorCode ExportRecordValues::formatField(const Shown& shown, const void* bytes,
       const bool isInText = shown.source.element;  // There, each amount has its symbol.
       const uint32_t record = reader_.GetRecordNumber();
       if (!shown.firstRecord) shown.firstRecord = record;
-      FLValueBox nowhere{.showSymbol = isInText || reader_.firstOnPage || shown.firstRecord == record};
+      FLValueBox nowhere{.showSymbol = isInText || shown.firstRecord == record};
       if (auto e = FLValue::FormatShownValue(lent.value, shown.type, bytes, format, nowhere)) return e;
       lent.text = lent.value.GetKeyText();
     }
@@ -489,13 +489,9 @@ int32_t ExportRecordValues::GetSectionFormat(Object object, const ExportSectionF
     section_.shown.value = 0;
   if (isLeftOut(reader_)) section_.shown.value = 0;
   if (section && section_.shown.value && section_.suppressIfBlank.value) {
-    // In an export, only the first record counts as the first of a page here, though PushedSections lets the
-    // headers of groups begin pages for formulas.
-    const bool firstOnPage = std::exchange(reader_.firstOnPage, reader_.IsFirstRecord());
+    reader_.firstOnPage = reader_.IsFirstRecord();  // as for RepeatsLast
     bool blank = false;
-    const ErrorCode failure = FindWhetherBlank(*section, reader_, blank);
-    reader_.firstOnPage = firstOnPage;
-    if (failure) return kExportNoMemory;
+    if (FindWhetherBlank(*section, reader_, blank)) return kExportNoMemory;
     if (blank) section_.shown.value = 0;
   }
   *format = &section_;
