@@ -134,8 +134,9 @@ CellFormat numberFormatOf(const ExportNumberFormat& number, ExportValueType type
 
   // A fixed symbol stands at the cell's edge: "* " fills the cell with blanks up to the digits. Behind them
   // it needs none, since they are at the right edge anyway.
-  const std::string symbol =
-      number.currencySymbolType.value == vrCSTNoSymbol ? "" : literal(number.currencySymbol.value);
+  const bool hasSymbol = number.currencySymbolType.value != vrCSTNoSymbol && number.currencySymbol.value;
+  const char* const plainSymbol = hasSymbol ? number.currencySymbol.value : "";
+  const std::string symbol = literal(plainSymbol);
   const bool leads = number.currencyPosition.value <= vrLeadingCurrencyOutsideNegative;
   // The sign stands between the symbol and the digits.
   const bool isInside = number.currencyPosition.value == vrLeadingCurrencyInsideNegative ||
@@ -155,7 +156,7 @@ CellFormat numberFormatOf(const ExportNumberFormat& number, ExportValueType type
   // Given once more for negative numbers, it gets no sign from them: some programs would show "-0".
   const std::string forZeros =
       hasText && !isWhole ? zero + ';' + zero + ';' + zero : positive + ';' + positive;
-  return {code, 0.5 * std::pow(10, -decimals), forZeros, roundingOf(number, decimals)};
+  return {code, 0.5 * std::pow(10, -decimals), forZeros, roundingOf(number, decimals), plainSymbol};
 }
 
 std::string momentFormatCode(const ExportFieldFormatSet& set, ExportValueType type) {

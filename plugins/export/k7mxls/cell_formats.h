@@ -14,6 +14,7 @@ struct CellFormat {
   std::string codeForZeros;
   // The decimals to which pages round, where they are fewer than the code shows. With -1 these are tens.
   std::optional<int> roundedTo;
+  std::string symbol;  // of a currency; each cell shows it, also where pages have one only
   auto operator<=>(const CellFormat&) const = default;
 };
 

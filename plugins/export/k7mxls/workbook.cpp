@@ -158,7 +158,9 @@ void Workbook::widenFor(std::string_view shown, uint16_t column, const lxw_forma
   if (!look) return;
   selectFont(*look);
   widths_.try_emplace(column, kUsualWidth);
-  const double needed = measuring_.GetTextExtent(shown).cx * kSpare + indentOf(*look);
+  std::string text(shown);
+  if (text.find(look->number.symbol) == text.npos) text += look->number.symbol;
+  const double needed = measuring_.GetTextExtent(text).cx * kSpare + indentOf(*look);
   widen(column, std::min(needed / kTwipsPerCharacter, widest));
 }
 

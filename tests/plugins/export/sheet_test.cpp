@@ -356,6 +356,20 @@ TEST_CASE("A column has room for the longest time, also where an earlier one of 
   CHECK(columns("01:59:59") == columns("22:59:59"));
 }
 
+TEST_CASE("A column has room for the currency symbols of all its cells, also where pages have only one") {
+  const auto columns = [&](bool onePerPage) {
+    SalesReport report;
+    report.formatField(2, [&](RDFieldFormat& format) {
+      format.number.edit().currencySymbolType = vrCSTFloatingSymbol;
+      format.number.edit().currencySymbol = "USD ";
+      format.number.edit().useOneSymbolPerPage = onePerPage;
+    });
+    const std::string xml = partOf(LibraryExport("k7mxls").run(report.document(), 7), "worksheets/sheet1");
+    return xml.substr(xml.find("<cols>"), xml.find("</cols>") - xml.find("<cols>"));
+  };
+  CHECK(columns(true) == columns(false));
+}
+
 TEST_CASE("A title takes the free columns that it covers on pages, where one would break or cut it") {
   const struct {
     const char* text;
