@@ -94,6 +94,7 @@ class Designer {
     for (size_t level = 0; level <= conditions_.size(); ++level) showTotals(level);
     for (const auto& [times, add] : kParts)
       if (chance_.oneIn(times)) (this->*add)();
+    if (seed_ % 3 == 0) showOneSymbol();
     report_.Areas()["D"].setHideForDrillDown(!chance_.oneIn(30));
     if (chance_.oneIn(40)) report_.setEnableSelectDistinctRecords(true);
   }
@@ -228,6 +229,17 @@ class Designer {
       for (const Object& object : section.ReportObjects())
         if (const FieldObject field = object.as<FieldObject>(); field && chance_.oneIn(3))
           field.setSuppressIfDuplicated(true);
+  }
+  // An amount has a currency symbol where it first stands on a page.
+  void showOneSymbol() {
+    for (const Section& section : report_.Sections())
+      for (const Object& object : section.ReportObjects())
+        if (const FieldObject field = object.as<FieldObject>()) {
+          const VRFieldValueType type = field.Field().as<FieldDefinition>().ValueType();
+          if (type != vrNumberField && type != vrCurrencyField && type != vrInt32sField) continue;
+          field.setCurrencySymbolType(vrCSTFloatingSymbol);
+          field.setUseOneSymbolPerPage(true);
+        }
   }
   void hideByTotal() {
     const Section line = anyLine();

@@ -76,18 +76,11 @@ bool breaksPagesByFormula(const RDArea& area) {
                              [&](auto& section) { return hasBreak(section->GetSectionOptions()); });
 }
 
-bool showsOneSymbolPerPage(const RDNumericFieldFormat& format) {
-  using enum NumericAttribute;
-  return (format->useOneSymbolPerPage || format.HasFormula(UseOneSymbolPerPage)) &&
-         (format->currencySymbolType != vrCSTNoSymbol || format.HasFormula(CurrencySymbolType));
-}
-
 bool comparesRecords(const RDReportObject& object) {
   if (const auto* text = dynamic_cast<const RDTextObject*>(&object)) return text->GetSuppressIfDuplicated();
   const RDFieldFormat* format = object.GetFieldFormat();
   return format && (format->common->suppressIfDuplicated ||
-                    format->common.HasFormula(CommonAttribute::SuppressIfDuplicated) ||
-                    showsOneSymbolPerPage(format->number) || showsOneSymbolPerPage(format->currency));
+                    format->common.HasFormula(CommonAttribute::SuppressIfDuplicated));
 }
 
 bool comparesRecords(const RDAreaPair& pair) {
