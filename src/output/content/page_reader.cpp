@@ -334,7 +334,7 @@ class PageReader {
 
   void addShape(std::vector<DrawnShape>& shapes, const Rect& inSection, const PageBorder& look) {
     const Rect& section = sheet_->sections.back().rect;
-    const auto [known, isNew] = looks_.try_emplace({look.top, look.left, look.colour, look.background},
+    const auto [known, isNew] = looks_.try_emplace({look.bottom, look.right, look.colour, look.background},
                                                    int32_t(page_.borders.size()));
     if (isNew) page_.borders.push_back(look);
     shapes.push_back({movedOnPage(inSection, {section.left, section.top}), known->second});
@@ -387,7 +387,7 @@ class PageReader {
       look.background = line->colour;
     } else {  // It has no width.
       look.colour = line->colour;
-      (rect.height() ? look.left : look.top) = line->style;
+      (rect.height() ? look.right : look.bottom) = line->style;
     }
     addShape(sheet_->gridLines, rect, look);
     return 0;

@@ -747,3 +747,21 @@ TEST_CASE("The lines of a grid lie over the colours of its cells, as on paper") 
   CHECK(onPaper > 500);
   CHECK(countLinePixels([&](CDC& dc) { drawPage(content, dc); }) > onPaper * 9 / 10);
 }
+
+TEST_CASE("A grid in the corner of a page, or of a subreport, has its outer lines in viewers, too") {
+  DesignedBook book({"a1", "a2", "b1"});
+  addGrid(book, 0).SetPosition({0, 0});
+  PageContent content;
+  must(readPage(streamOf(*book.page(2)), content));
+  const auto picture = std::make_shared<Bitmap>(600, 300);
+  CDC dc = CDC::onBitmap(picture);
+  drawPage(content, dc);
+  for (const GridLineKind kind : {GridLineKind::ColumnLabelsTop, GridLineKind::RowLabelsLeft}) {
+    const uint32_t colour = uint32_t(10 * int(kind)) << 8 | 200;  // see addGrid
+    int pixels = 0;
+    for (int y = 0; y < picture->height(); ++y)
+      pixels += int(std::count_if(picture->row(y), picture->row(y) + picture->width(),
+                                  [&](uint32_t pixel) { return (pixel & 0xFFFFFF) == colour; }));
+    CHECK(pixels > 100);
+  }
+}
