@@ -257,13 +257,6 @@ std::shared_ptr<DBSession> DBDriverRegistry::FindSession(std::string_view driver
   return findAmong(sessions_, driverName, {logOn, connectBuffer}, match);
 }
 
-std::shared_ptr<DBSession> DBDriverRegistry::FindSessionForLogOn(std::string_view driverName,
-                                                                 const DBLogOnTexts& logOn,
-                                                                 const DBGlobalBuffer* connectBuffer) {
-  if (auto session = FindSession(driverName, logOn, DBLogOnMatch::User, connectBuffer)) return session;
-  return FindSession(driverName, logOn, DBLogOnMatch::Database, connectBuffer);
-}
-
 std::shared_ptr<DBSession> DBDriverRegistry::FindSessionByLogOn(std::string_view driverName,
                                                                 const DBLogOnTexts& logOn) {
   DBReadWriteLockGuard guard(lock_);
@@ -309,12 +302,6 @@ std::shared_ptr<DBSession> DBDriverRegistry::TakeUpLostSession(std::string_view 
   const std::shared_ptr<DBSession> found = findAmong(lost_, driverName, {logOn, connectBuffer}, match);
   if (found) sessions_.insert(lost_.extract(found->handle));
   return found;
-}
-
-bool DBDriverRegistry::HasLostSession(std::string_view driverName, const DBLogOnTexts& logOn) {
-  DBReadWriteLockGuard guard(lock_);
-  guard.LockShared();
-  return findByLogOn(lost_, driverName, logOn) != nullptr;
 }
 
 void DBDriverRegistry::ForgetLostSessions(uint32_t threadId) {

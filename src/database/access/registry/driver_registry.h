@@ -70,9 +70,6 @@ class DBDriverRegistry {
   // A session whose connect buffer asks for it is found only with the same connect text.
   std::shared_ptr<DBSession> FindSession(std::string_view driverName, const DBLogOnTexts&, DBLogOnMatch,
                                          const DBGlobalBuffer* connectBuffer = nullptr);
-  // The session of the same user, or else that of another one.
-  std::shared_ptr<DBSession> FindSessionForLogOn(std::string_view driverName, const DBLogOnTexts&,
-                                                 const DBGlobalBuffer* connectBuffer = nullptr);
   // A session of the calling thread with this driver, server, database and user: one whose connect text leads
   // elsewhere only if there is no other.
   std::shared_ptr<DBSession> FindSessionByLogOn(std::string_view driverName, const DBLogOnTexts&);
@@ -91,8 +88,6 @@ class DBDriverRegistry {
   // The same for one that FindSessionByLogOn would find. Without any, it answers an outdated session, as who
   // logs off means that too.
   std::shared_ptr<DBSession> TakeUpLostSessionByLogOn(std::string_view driverName, const DBLogOnTexts&);
-  // Whether such a session was set aside.
-  bool HasLostSession(std::string_view driverName, const DBLogOnTexts&);
   void ForgetLostSessions(uint32_t threadId);
 
  private:

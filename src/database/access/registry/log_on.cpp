@@ -257,17 +257,6 @@ ErrorCode DBLogOnServerByName(DBClientLogOn& client, DBSessionHandle& handle) {
   return logOnAnewOrGoOn(client, handle);
 }
 
-ErrorCode DBLogOnForQuery(DBClientLogOn client, DBSessionHandle& handle) {
-  if (client.logOn.password.empty() && client.connectText.empty()) {
-    if (auto open = DBRegistry().FindSessionForLogOn(client.driverName, client.logOn)) {
-      handle = open->handle;
-      return 0;
-    }
-  }
-  client.mayPrompt = false;
-  return logOnAnewOrGoOn(client, handle);
-}
-
 ErrorCode DBLogOnServerWithPrivateInfo(std::string_view driverName, void* privateInfo,
                                        DBSessionHandle& handle) {
   handle = kNoSession;

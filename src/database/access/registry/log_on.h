@@ -29,7 +29,7 @@ struct DBSessionAnswer {
 };
 // Finds the calling thread's session for the log-on, or logs on. A password that the user gives the driver
 // goes into `logOn`. Cancelling answers error::userCancelled, and any other failure error::serverNotOpened
-// with the reason as its cause. Also: DBRegistryLogOnSessionDefault.
+// with the reason as its cause. Also: DBLogOnForQuery, DBRegistryLogOnSessionDefault.
 ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& logOn, const DBSessionRequest&,
                                  DBSessionAnswer&);
 // Whether all of these requests are strict. The layer starts without. Answers what held before.
@@ -49,8 +49,6 @@ ErrorCode DBLogOnAnew(DBClientLogOn&, DBSessionHandle&);
 // Without a password or a connect text, an open session of the same log-on serves. The driver for the host's
 // record sets never prompts. Also: DBLogOnServerSimple.
 ErrorCode DBLogOnServerByName(DBClientLogOn&, DBSessionHandle&);
-// For the query of a dictionary: it never prompts, and without a password it shares sessions as reports do.
-ErrorCode DBLogOnForQuery(DBClientLogOn, DBSessionHandle&);
 // Logs on with what only the driver understands. The session's server is called like the first server type
 // that the driver offers.
 ErrorCode DBLogOnServerWithPrivateInfo(std::string_view driverName, void* privateInfo, DBSessionHandle&);

@@ -171,30 +171,26 @@ ErrorCode setServerTypeAndKind(DBTableRecord& table, std::string_view serverType
   return 0;
 }
 
-// An open session may have lost its server, which only a question shows.
-bool stillAnswers(const DBSession& session) {
-  std::vector<SQLTableName> tables;
-  return DBListServerTables(session, tables) != error::serverNotOpened;
-}
-
-// Only tries the log-on: a session that it has opened is closed again.
+// Logs on as a run of the query would, but asks nobody. A session that it has opened is closed again.
 ErrorCode tryQueryLogOn(const DictConnectInfo& query) {
   // A driver's name has at least a letter and ".DLL".
   const std::string driver = query.driverName.size() < 5 ? DictConnectInfo::kQueryDriver : query.driverName;
-  const std::shared_ptr<DBSession> open = DBRegistry().FindSessionByLogOn(driver, query.logOn);
-  if (open && open->Admits(query.logOn.password) && stillAnswers(*open)) return 0;
-  const size_t sessionsBefore = DBRegistry().ListSessions().size();
-  // A client's log-on that was set aside while its server was away is open again afterwards, and stays.
-  const bool goesOn = DBRegistry().HasLostSession(driver, query.logOn);
-  DBSessionHandle session = kNoSession;
-  if (auto e = DBLogOnForQuery({.driverName = driver, .logOn = query.logOn}, session))
-    return QMSetError(error::serverNotOpened, e);
-  if (goesOn && !stillAnswers(*DBRegistry().LookupSession(session)))
-    return QMSetError(error::serverNotOpened);
-  const std::vector<DBSessionEntry> sessions = DBRegistry().ListSessions();
-  // A new session has the highest handle, and is the last.
-  const bool isNew = sessions.size() > sessionsBefore && sessions.back().handle == session;
-  return isNew && !goesOn ? DBRegistry().ReleaseSession(session) : ErrorCode{};
+  // An open session may have lost its server, which only a question shows.
+  constexpr int kTries = 2;
+  for (int tries = 0; tries < kTries; ++tries) {
+    DBServerLogOn logOn = query.logOn;
+    DBSessionAnswer answer;
+    if (auto e = DBRegistryLogOnSession(driver, logOn, {.mayPrompt = false, .mayCorrect = false}, answer))
+      return e;
+    if (!answer.reused) {
+      // It stays where it has taken the place of a client's log-on that was set aside.
+      if (!answer.session->keep) DBRegistry().RemoveSession(answer.session->handle);
+      return 0;
+    }
+    std::vector<SQLTableName> tables;
+    if (DBListServerTables(*answer.session, tables) != error::serverNotOpened) return 0;
+  }
+  return QMSetError(error::serverNotOpened);
 }
 
 }  // namespace

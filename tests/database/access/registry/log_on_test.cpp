@@ -190,9 +190,8 @@ TEST_CASE_FIXTURE(LogOnTest, "A client's password is always put to the driver") 
   CHECK(server.connections == 1);
 
   DBSessionHandle session = 0;
-  CHECK(DBLogOnForQuery({"xqstest", logOnOf("Shop", "Bob", "guess")}, session) == error::incorrectPassword);
-  CHECK(DBLogOnForQuery({"xqstest", logOnOf("Shop", "Bob", "")}, session) == 0);
-  CHECK(DBLogOnForQuery({"xqsgone", logOnOf("Shop", "Bob")}, session) == error::driverLibraryNotFound);
+  DBClientLogOn unknown = {"xqsgone", logOnOf("Shop", "Bob")};
+  CHECK(DBLogOnServerByName(unknown, session) == error::driverLibraryNotFound);
   CHECK(describedDriverError().find("XQSGONE.DLL") != std::string::npos);
 }
 
@@ -259,8 +258,13 @@ TEST_CASE_FIXTURE(LogOnTest, "Who names no password goes on with his log-on when
     DBSessionHandle first = kNoSession, again = kNoSession;
     REQUIRE(DBLogOnServerByName(client, first) == 0);
     client.logOn.password.clear();
-    for (const auto logOn : {&DBLogOnServerByName, +[](DBClientLogOn&query, DBSessionHandle&session) {
-                               return DBLogOnForQuery(query, session);
+    for (const auto logOn : {&DBLogOnServerByName, +[](DBClientLogOn&report, DBSessionHandle&session) {
+                               DBSessionAnswer answer;
+                               const DBSessionRequest request{.mayPrompt = false};
+                               const ErrorCode result =
+                                   DBRegistryLogOnSession(report.driverName, report.logOn, request, answer);
+                               session = answer.session ? answer.session->handle : kNoSession;
+                               return result;
                              }}) {
       DBDropLostSession(first);
       CHECK(clientLogOn(logOnOf("Shop", "Eve", "")) == error::incorrectPassword);

@@ -856,14 +856,16 @@ TEST_CASE("A log-on that goes on when its server is back outlasts the trial of a
 
 TEST_CASE("The trial of a query without tables notices that its server has gone") {
   const SampleDatabase shop(BackEnd::Postgres, kShop);
-  QueryMaker typed;
-  typed.sqlText = "SELECT id FROM orders";
-  typed.ownLogOn = DBServerLogOn{{.serverName = shop.server(), .userId = kPostgresUser}};
-  typed.write();
   DBClientLogOn client{kSqlDriver, postgresLogOn(shop.server())};
   DBSessionHandle session = kNoSession;
   REQUIRE(DBLogOnServerByName(client, session) == 0);
-  {
+  // Who brings no password shares the log-on, whoever he is.
+  for (const char* user : {kPostgresUser, "somebody"}) {
+    CAPTURE(user);
+    QueryMaker typed;
+    typed.sqlText = "SELECT id FROM orders";
+    typed.ownLogOn = DBServerLogOn{{.serverName = shop.server(), .userId = user}};
+    typed.write();
     LinkedTables report;
     REQUIRE(DBAttachDocumentFile(report.database, typed.path) == 0);
     for (const bool isAway : {false, true, false}) {
