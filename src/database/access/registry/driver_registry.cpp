@@ -304,6 +304,13 @@ std::shared_ptr<DBSession> DBDriverRegistry::TakeUpLostSession(std::string_view 
   return found;
 }
 
+bool DBDriverRegistry::HasLostSession(std::string_view driverName, const DBLogOnTexts& logOn,
+                                      const DBGlobalBuffer* connectBuffer) {
+  DBReadWriteLockGuard guard(lock_);
+  guard.LockExclusive();
+  return findAmong(lost_, driverName, {logOn, connectBuffer}, DBLogOnMatch::User) != nullptr;
+}
+
 void DBDriverRegistry::ForgetLostSessions(uint32_t threadId) {
   std::vector<Sessions::node_type> forgotten;  // declared before the guard, as in RemoveSession
   DBReadWriteLockGuard guard(lock_);

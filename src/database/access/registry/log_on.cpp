@@ -175,7 +175,9 @@ ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& log
   if (!answer.session && bringsPassword && wanted.mayCorrect &&
       logOnCorrected(driverName, logOn, connectBuffer, answer))
     return 0;
-  if (!answer.session && !bringsPassword && !wanted.strict) {
+  // One whose own log-on is set aside waits for it, and comes as nobody else meanwhile.
+  if (!answer.session && !bringsPassword && !wanted.strict &&
+      !DBRegistry().HasLostSession(driverName, logOn, connectBuffer)) {
     const auto logOnHere = [&] {
       DBSessionRequest own = wanted;
       own.strict = true;

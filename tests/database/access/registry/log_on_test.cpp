@@ -399,6 +399,17 @@ TEST_CASE_FIXTURE(LogOnTest, "A table without a password shares another user's s
   }
 }
 
+TEST_CASE_FIXTURE(LogOnTest, "Whose log-on is set aside goes on with it, and not with that of another user") {
+  report.prepareDone = false;
+  for (const char* user : {"Ann", "Bob"}) REQUIRE(clientLogOn(logOnOf("Shop", user)) == 0);
+  for (const char* user : {"Ann", "Bob"}) {
+    DBDropLostSession(DBRegistry().FindSessionByLogOn("xqstest", logOnOf("Shop", user))->handle);
+    table.logOn = logOnOf("Shop", user, "");
+    CHECK(DBOpenTableSession(report, table) == 0);
+    CHECK(table.logOn->userId == user);
+  }
+}
+
 TEST_CASE_FIXTURE(LogOnTest, "Where a report names several users of a database, each table has its own") {
   std::string typed;
   DEFINE_ENTRY(server, sql_entry, SQLLogOnSQLServerWithExtendableOptions,
