@@ -1,6 +1,7 @@
 // Formulas, compared with those of the last run. Each belongs to the level at which it is evaluated. When one
 // of a level has changed, all of the level are placed anew and evaluated again.
 #include "database/access/read/read_buffers.h"
+#include "engine/analysis/reading_selection.h"
 #include "engine/analysis/run.h"
 #include "engine/analysis/value_formulas.h"
 #include "formula/variables/variable.h"
@@ -107,11 +108,18 @@ ErrorCode DSReportAnalysis::compareFormulas(Run& run) {
   };
   dropFormulas(run);
 
+  // A text that a formula only reads or joins stays the same in any order of texts. And what formulas have
+  // counted cannot be counted again where a selection by it has left out records.
+  for (const EvaluationLevel level : {EvaluationLevel::BeforeReading, EvaluationLevel::WhileReading}) {
+    FieldCollector fields;
+    for (RDFormulaFieldDefinition* formula : formulas)
+      if (GetLevelOf(*formula) == level) formula->EnumerateFields(fields, {});
+    if (CompareTexts(fields) && !SelectsByVariables(*report_)) run.restsOnTextOrder(changeOfLevel(level));
+  }
+
   bool lacksValues = false;
   for (RDFormulaFieldDefinition* formula : formulas) {
     const EvaluationLevel level = GetLevelOf(*formula);
-    if (level != EvaluationLevel::WhilePrinting && RestsOnTextOrder(formula))
-      run.restsOnTextOrder(changeOfLevel(level));
     if (DSFormulaAssociationItem* item = FindRefersTo(formulas_[size_t(level)], formula)) {
       item->changed = false;
       if (item->compiledCopy.Matches(formula) && !run.ComparesOtherwise(*formula)) continue;

@@ -16,7 +16,7 @@ namespace {
 bool comparesTexts(const RDReportObject& object) {
   FieldCollector fields;
   object.GetUsedFields(fields, {.throughSummaries = true});
-  return std::ranges::any_of(fields, &RDFieldDefinition::IsStringSensitive);
+  return CompareTexts(fields);
 }
 
 bool restsOnTexts(RDReportObject* crossTab) {

@@ -13,11 +13,15 @@
 
 namespace vr {
 
+bool CompareTexts(const FieldCollector& fields) {
+  return std::ranges::any_of(fields, &RDFieldDefinition::IsStringSensitive);
+}
+
 bool RestsOnTextOrder(RDFieldDefinition* field) {
   if (!field || field->GetValueType() == FieldType::String) return field;
   FieldCollector fields;  // It also collects the field itself.
   field->EnumerateFields(fields, {.throughSummaries = true});
-  return std::ranges::any_of(fields, &RDFieldDefinition::IsStringSensitive);
+  return CompareTexts(fields);
 }
 
 // A formula says only when it is compiled which fields it uses.

@@ -5,6 +5,8 @@
 
 namespace vr {
 
+// Whether any of the fields has other values where texts compare otherwise.
+bool CompareTexts(const FieldCollector&);
 // Whether the field has other values, or sorts them otherwise, where texts compare otherwise. False for null.
 bool RestsOnTextOrder(RDFieldDefinition*);
 

@@ -241,6 +241,24 @@ TEST_CASE("Files of either format keep what formulas have counted, and the recor
     }
 }
 
+TEST_CASE("What formulas have counted stays where a report with its data is opened in another region") {
+  for (const char* group : {"{O.City} + '.'", "If {O.City} = 'q' Then 1 Else 2"}) {
+    CAPTURE(std::string(group));
+    KeptReport report;
+    std::string pages, path;
+    {
+      const UserRegion american("en_US");
+      report.addGroup(report.addFormula("Group", group));
+      report.show(report.details(), report.addFormula("Number", "WhileReadingRecords; NumberVar n := n + 1"));
+      report.select("{@Number} mod 3 = 0");
+      pages = report.pages();
+      path = report.save(FileFormat::Current, /*withTotals=*/false);
+    }
+    const UserRegion british("en_GB");
+    CHECK(KeptReport(path).pages() == pages);
+  }
+}
+
 TEST_CASE("A copy of a report leaves it the records that are not selected now") {
   for (FileFormat format : {FileFormat::Current, FileFormat::Older}) {
     CAPTURE(int(format));
