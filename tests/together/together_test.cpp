@@ -542,6 +542,27 @@ class Together {
     if (shown != there) CHECK(shown == here);
   }
 
+  // Each record counts anew where a change has the formulas evaluated again, also one that was left out.
+  void checkCounts(uint32_t seed) {
+    const auto design = [&] {
+      const Report report = RandomReport::design(application_, sqlite_, seed).report;
+      letServerHelp(report, false, false);
+      report.FormulaFields().Add("Tally", "WhileReadingRecords; NumberVar tally := tally + 1");
+      const std::string now = report.RecordSelectionFormula();
+      report.setRecordSelectionFormula((now.empty() ? "" : "(" + now + ") and ") + "{@Tally} mod 3 <> 1");
+      band(report, "D", kLine).AddFieldObject("{@Tally}", 9000, 0);
+      return report;
+    };
+    const Report fresh = design(), shown = design();
+    static_cast<void>(pagesOrFailure(shown));
+    std::string changes, refusals[2];
+    for (const Report* report : {&fresh, &shown})
+      refusals[report == &shown] = failureOf([&] { changes = changeRandomly(*report, seed); });
+    CAPTURE(changes);
+    CHECK(refusals[0] == refusals[1]);
+    CHECK(difference(pagesOrFailure(shown), pagesOrFailure(fresh)) == "");
+  }
+
   // What has left a report that was shown chooses no record any more. An opened one never had it.
   void checkRemovals(uint32_t seed) {
     const Report shown = RandomReport::design(application_, sqlite_, seed).report;
@@ -979,6 +1000,12 @@ TEST_CASE("A changed subreport shows the same as a new one") {
 TEST_CASE("What has left a report after a run chooses none of its records") {
   Together together;
   forEachReportSeed([&](uint32_t seed) { together.checkRemovals(seed); });
+}
+
+TEST_CASE("A changed report that selects by what a formula counts shows the same as a new one") {
+  Together together;
+  forEachSeed({6, 68, 80},
+              [&](uint32_t seed) { CHECK(failureOf([&] { together.checkCounts(seed); }) == ""); });
 }
 
 TEST_CASE("A report with its data shows each group with its own records in any region") {

@@ -106,7 +106,10 @@ void DSDataSource::dropUselessRecords(Changes changes, const AnalysisRequest& re
   const bool lackRecords = needsDiscardedRecords(changes, state_.discardsOthers);
   const bool lackColumns = changes.HasAnyOf(kChangesOfColumns) && columns_ != reportAnalysis().GetColumns();
   const auto lackSelected = [&] {
-    return !request.keepRecords && changes.Has(Change::Filter) && lacksSelected(selection_);
+    const bool countsAgain =
+        (changes.Has(Change::WhileReadingFormulas) || (changes.Has(Change::Groups) && numbersGroups())) &&
+        selectsByCounting();
+    return !request.keepRecords && (changes.Has(Change::Filter) || countsAgain) && lacksSelected(selection_);
   };
   if (state_.holdsRecords && !lackRecords && !lackColumns && !needsOriginalOrder && !lackSelected()) return;
   if (!lackRecords) setRecordsAside();

@@ -188,6 +188,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   bool countsInVariables() const;
   bool sortsByVariables() const;
   bool selectsByVariables() const;
+  bool selectsByCounting() const;
   RecordTaking planTaking(const RecordWork&) const;
   ErrorCode takeRecord(const RecordTaking&, bool& passes);
   ErrorCode selectRecord(const RecordTaking&, bool& passes);

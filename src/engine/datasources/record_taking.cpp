@@ -1,6 +1,7 @@
 #include "engine/datasources/record_taking.h"
 
 #include "engine/analysis/items/compiled_copy.h"
+#include "engine/analysis/reading_selection.h"
 #include "engine/analysis/report_analysis.h"
 #include "engine/datasources/data_source.h"
 #include "platform/system/time.h"
@@ -84,6 +85,21 @@ bool DSDataSource::selectsByVariables() const {
          std::ranges::any_of(reportAnalysis().GetGroupsWithoutOthers(), [&](const RDGroupAreaPair* group) {
            return rests(group->GetGroupOptions().GetSpecifiedOrderFormula());
          });
+}
+
+// Whether each record may set these variables anew, and not only formulas of before reading. Then the
+// formulas cannot be evaluated again without the records that were left out.
+bool DSDataSource::selectsByCounting() const {
+  if (!selectsByVariables()) return false;
+  FieldCollector fields;
+  for (const auto& formula : RecordTaking::FormulasOf(reportAnalysis(), EvaluationLevel::WhileReading))
+    fields.Add(formula.field);
+  for (RDFormulaFieldDefinition* selection : SelectionsInUse(GetFormattedReport()))
+    selection->EnumerateFields(fields, {});
+  return std::ranges::any_of(fields, [](const RDFieldDefinition* field) {
+    return field->IsFormulaField() && field->IsEvaluatedWhileReadingRecords() &&
+           static_cast<const RDFormulaFieldDefinition*>(field)->GetProperties().AssignsGlobalOrShared;
+  });
 }
 
 RecordTaking DSDataSource::planTaking(const RecordWork& work) const {

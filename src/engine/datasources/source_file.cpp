@@ -338,7 +338,9 @@ void DSDataSource::finishLoading() {
     if (!selection_ && SelectsByClock(GetFormattedReport()))
       selection_ = {.texts = std::make_shared<std::optional<SelectionTexts>>()};
     if (!selection_) selection_ = reportAnalysis().GetSelection(GetParameters());
-    selection_->servesAny = true;
+    // Records that were saved without what formulas count in them, while the database was away, serve none.
+    selection_->servesAny = state_.formulasComplete || !selectsByCounting();
+    state_.isSelectionStale = !selection_->servesAny;
   }
   // A save has found them without what the report needs, and nobody has selected them.
   state_.viewComplete = state_.formulasComplete || !state_.holdsRecords;

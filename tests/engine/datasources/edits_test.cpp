@@ -153,6 +153,38 @@ TEST_CASE("Groups by what formulas count are those of the records that are selec
   }
 }
 
+TEST_CASE("A report that selects by what a formula counts shows the same numbers after an edit") {
+  const Edit edits[] = {
+      {"a group by a formula",
+       [](Orders& o) {
+         o.addGroup(o.addFormula("Double", "{O.Amount} * 2"));
+       }},
+      {"a group in original order",
+       [](Orders& o) {
+         o.addGroup(o.field("O.Shipped"), 0, vrOriginalOrder);
+       }},
+      {"other letter case",
+       [](Orders& o) {
+         o.definition().SetCaseInsensitiveCompare(!o.definition().IsCaseInsensitiveCompare());
+       }},
+  };
+  for (const Edit& edit : edits) {
+    CAPTURE(std::string(edit.name));
+    Orders orders;
+    for (const char* column : {"O.Amount", "O.Shipped"}) orders.show(column);
+    RDFieldDefinition& count =
+        orders.show(orders.addFormula("Count", "WhileReadingRecords; NumberVar n := n + 1"));
+    orders.addGroup(orders.addFormula("Is near", "{O.Country} = 'Chile'"));
+    orders.selectRecords("{@Count} mod 3 = 0");
+    must(orders.load());
+    const auto counted = valuesOf(orders, count);
+    CHECK(counted == std::map<std::string, std::string>{{"3", "3"}, {"6", "6"}});
+    edit.make(orders);
+    must(orders.load());
+    CHECK(valuesOf(orders, count) == counted);
+  }
+}
+
 namespace {
 
 void setFormula(Orders& o, std::string_view name, std::string text) {

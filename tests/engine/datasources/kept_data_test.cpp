@@ -259,6 +259,23 @@ TEST_CASE("What formulas have counted stays where a report with its data is open
   }
 }
 
+TEST_CASE(
+    "What formulas count for a selection is read anew, also once a file was saved without the database") {
+  KeptReport report;
+  report.addGroup(report.addFormula("Is q", "{O.City} = 'q'"));
+  report.show(report.details(), report.addFormula("Number", "WhileReadingRecords; NumberVar n := n + 1"));
+  report.select("{@Number} mod 3 = 0");
+  const std::string pages = report.pages();
+  report.definition().SetCaseInsensitiveCompare(!report.definition().IsCaseInsensitiveCompare());
+  TestServer& server = report.database().server();
+  server.openAnswer = DriverCode::UserCancelled;
+  KeptReport opened(report.save());
+  CHECK_THROWS(opened.pages());
+  server.openAnswer = DriverCode::Ok;
+  CHECK(opened.pages() == pages);
+  CHECK(report.pages() == pages);
+}
+
 TEST_CASE("A copy of a report leaves it the records that are not selected now") {
   for (FileFormat format : {FileFormat::Current, FileFormat::Older}) {
     CAPTURE(int(format));
