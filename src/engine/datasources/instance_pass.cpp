@@ -54,9 +54,8 @@ void keepSourcesOf(const RDReportObject& object, DSDataSourceBase& parent) {
     if (child->GetDocument() == subreport) parent.AddChild(*child);
 }
 
-// Without a record, a linked subreport is not shown.
 ErrorCode readSubreport(RDReportObject& object, const InstanceRun& run, DSRecordReader& reader, bool& ready) {
-  ready = reader.IsEndOfData() && static_cast<RDSubreportObject&>(object).HasRecordBoundLinks();
+  ready = static_cast<RDSubreportObject&>(object).LacksRecord(reader);
   return ready ? 0 : object.RefreshData(run, reader, ready);
 }
 

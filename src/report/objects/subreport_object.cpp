@@ -14,6 +14,7 @@
 #include "report/objects/object_format.h"
 #include "report/objects/object_records.h"
 #include "report/objects/subreport_links.h"
+#include "report/sources/record_reader.h"
 #include "report/sources/subreport_source.h"
 #include "text_ids.h"
 
@@ -139,8 +140,9 @@ bool RDSubreportObject::HasLinkedParameters() const {
   return anyLink([](RDFieldDefinition&) { return true; });
 }
 
-bool RDSubreportObject::HasRecordBoundLinks() const {
-  return anyLink([](RDFieldDefinition& field) { return !field.IsPromptingVarField(); });
+bool RDSubreportObject::LacksRecord(const DSRecordReader& parent) const {
+  return parent.IsEndOfData() &&
+         anyLink([](RDFieldDefinition& field) { return !field.IsPromptingVarField(); });
 }
 
 bool RDSubreportObject::IsInPageArea() const {

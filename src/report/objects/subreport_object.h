@@ -22,7 +22,8 @@ class RDSubreportObject : public RDReportObject {
   RDReportDefinition* GetSubreportDefinition() const;
   RDSubreportPromptingVarLinkObject* GetPromptingVarLinks() const { return links_.get(); }
   void SetPromptingVarLinks(std::unique_ptr<RDSubreportPromptingVarLinkObject>);
-  bool HasRecordBoundLinks() const;  // A link takes more than a parameter of the main report.
+  // Whether it is not shown: a link takes more than a parameter of the main report, which has no record.
+  bool LacksRecord(const DSRecordReader& parent) const;
 
   bool IsOnDemand() const override { return onDemand_; }
   void SetOnDemand(bool);

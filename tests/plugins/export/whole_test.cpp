@@ -123,6 +123,9 @@ TEST_CASE("In a sheet, a subreport on demand has the caption that pages show in 
   subreport.SetOnDemandCaptionFormula(
       report.conditional(kTextAttribute, "'Lines of sale ' + ToText ({Sales.Id}, 0)"));
   CHECK(countOf(cellsOf(sheet.run(report.document(), 7)), " 'Lines of sale 3|") == 1);
+  subreport.SetOnDemandCaptionFormula(nullptr);
+  report.select("{Sales.Id} > 9");  // Without a sale there is nothing to open.
+  CHECK(countOf(cellsOf(sheet.run(report.document(), 7)), "Lines") == 0);
 }
 
 TEST_CASE("Without records of its own, a report has its subreports in sheets and XML, as on pages") {

@@ -611,7 +611,9 @@ int32_t ExportRecordValues::GetSubreportName(Object object, const char** name) {
   const Shown* shown = find(object);
   if (!shown || !shown->source.object->IsSubreportObject()) return kExportWrongObject;
   const auto& subreport = static_cast<const RDSubreportObject&>(*shown->source.object);
-  if (evaluateOnDemandCaption(subreport, {&reader_}, subreportName_)) return kExportNoMemory;
+  subreportName_.clear();
+  if (!subreport.LacksRecord(reader_) && evaluateOnDemandCaption(subreport, {&reader_}, subreportName_))
+    return kExportNoMemory;
   *name = subreportName_.c_str();
   return kExportDone;
 }

@@ -14,7 +14,7 @@ int32_t RecordExportJob::ExportSubreport(const ExportRecord* record, ExportHandl
   const auto& subreport = static_cast<const RDSubreportObject&>(*object);
   RDReportDocument* document = subreport.GetSubreportDocument();
   if (!document) return kExportWrongObject;
-  if (reader_->IsEndOfData() && subreport.HasRecordBoundLinks()) return kExportDone;
+  if (subreport.LacksRecord(*reader_)) return kExportDone;
 
   const ErrorCode failure = guarded([&]() -> ErrorCode {
     const RDReportFormulaInterface::WithinReport within(*document->GetFormulaInterface(), *reader_);

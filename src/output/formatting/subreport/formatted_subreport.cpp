@@ -107,7 +107,7 @@ ErrorCode RDSubreportObject::CreateFormattedObject(std::unique_ptr<PFFormattedOb
                                                    DSRecordReader& reader) {
   result = nullptr;
   if (!GetSubreportDefinition()) return 0;
-  const bool lacksRecord = reader.IsEndOfData() && HasRecordBoundLinks();
+  const bool lacksRecord = LacksRecord(reader);
   return guarded([&] {
     result = IsOnDemand() ? makeFormatted<PFFormattedSubreportCaption>(*this, lacksRecord)
                           : makeFormatted<PFFormattedSubreportObject>(*this, lacksRecord);
