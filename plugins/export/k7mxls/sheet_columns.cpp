@@ -56,14 +56,15 @@ bool hasCell(const ExportReportObjectInfo& object) {
 
 // An area without objects leaves the choice to all others. Then a title, which reaches over the columns
 // behind its own, leaves the widths to values and cross-tabs: their numbers would stand far from their names.
-SheetColumns::SheetColumns(const ExportReportInfo& report, const ExportSheetOptions& options) {
+SheetColumns::SheetColumns(const ExportReportInfo& report, const ExportSheetOptions& options)
+    : isTabular_(options.tabular) {
   for (const ExportAreaInfo* area : report.areas)
-    if (isChosen(*area, options)) addArea(*area, options.tabular);
+    if (isChosen(*area, options)) addArea(*area);
   if (columns_.empty()) {
     titlesHaveWidth_ = !showsGrid(report);
-    for (const ExportAreaInfo* area : report.areas) addArea(*area, options.tabular);
+    for (const ExportAreaInfo* area : report.areas) addArea(*area);
   }
-  if (!options.tabular) std::ranges::stable_sort(columns_, {}, &Column::left);
+  if (!isTabular_) std::ranges::stable_sort(columns_, {}, &Column::left);
 }
 
 SheetColumns::Column SheetColumns::columnOf(const ExportReportObjectInfo& object) const {
@@ -72,7 +73,7 @@ SheetColumns::Column SheetColumns::columnOf(const ExportReportObjectInfo& object
 }
 
 // Tabular sheets have a column for each object, others one for each edge.
-void SheetColumns::addArea(const ExportAreaInfo& area, bool tabular) {
+void SheetColumns::addArea(const ExportAreaInfo& area) {
   if (!mayShow(*area.format)) return;
   const size_t firstOfArea = columns_.size();
   for (const ExportSectionInfo* section : area.sections) {
@@ -80,7 +81,7 @@ void SheetColumns::addArea(const ExportAreaInfo& area, bool tabular) {
     for (const auto& line : linesOf(*section))
       for (const ExportReportObjectInfo* object : line) {
         if (!hasCell(*object)) continue;
-        if (!tabular) {
+        if (!isTabular_) {
           addAtEdge(*object);
           continue;
         }
@@ -107,13 +108,16 @@ uint16_t SheetColumns::nearest(int32_t left) const {
   return uint16_t(found - columns_.begin());
 }
 
-uint16_t SheetColumns::columnFor(const ExportReportObjectInfo& object, int32_t offset,
-                                 const Edges& edges) const {
+// A subreport may be wider than the report around it, whose last column is then the nearest to several of its
+// objects. What stands behind another one, in the column `before`, stays there.
+uint16_t SheetColumns::columnFor(const ExportReportObjectInfo& object, int32_t offset, const Edges& edges,
+                                 uint16_t before) const {
   const auto own = std::ranges::find(columns_, &object, &Column::object);
   if (own != columns_.end()) return uint16_t(own - columns_.begin());
   for (const auto& [left, column] : edges)
     if (std::abs(left - object.left) < kSameEdge) return column;
-  return nearest(object.left + offset);
+  const uint16_t column = nearest(object.left + offset);
+  return isTabular_ ? column : std::max(column, before);
 }
 
 std::vector<SheetCell> SheetColumns::place(const std::vector<const ExportReportObjectInfo*>& objects,
@@ -122,7 +126,7 @@ std::vector<SheetCell> SheetColumns::place(const std::vector<const ExportReportO
   std::vector<SheetCell> cells;
   for (const ExportReportObjectInfo* object : objects) {
     if (!hasCell(*object)) continue;
-    uint16_t column = columnFor(*object, offset, edges);
+    uint16_t column = columnFor(*object, offset, edges, cells.empty() ? 0 : cells.back().column);
     while (!taken.insert(column).second) ++column;
     cells.push_back({object, column});
   }

@@ -35,11 +35,12 @@ class SheetColumns {
   uint16_t nearest(int32_t left) const;
 
  private:
-  void addArea(const ExportAreaInfo&, bool tabular);
+  void addArea(const ExportAreaInfo&);
   void addAtEdge(const ExportReportObjectInfo&);
   Column columnOf(const ExportReportObjectInfo&) const;
-  uint16_t columnFor(const ExportReportObjectInfo&, int32_t offset, const Edges&) const;
+  uint16_t columnFor(const ExportReportObjectInfo&, int32_t offset, const Edges&, uint16_t before) const;
 
+  const bool isTabular_;
   bool titlesHaveWidth_ = true;
   std::vector<Column> columns_;
 };

@@ -454,8 +454,9 @@ TEST_CASE(
   for (const auto& [text, left] : {std::pair{"Day", 0}, {"Price", 1500}, {"Tax", 3000}, {"Sum", 4500}})
     inner.Sections()["RH"].AddTextObject(text, left, 0);
   inner.Sections()["RF"].AddTextObject("Total", 4500, 0);
+  inner.Sections()["RF"].AddTextObject("in euros", 6000, 0);
   CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) ==
-        "A1 's|B1 2|A2 'Day|B2 'Price|C2 'Tax|D2 'Sum|D3 'Total|");
+        "A1 's|B1 2|A2 'Day|B2 'Price|C2 'Tax|D2 'Sum|D3 'Total|E3 'in euros|");
 }
 
 TEST_CASE("Headings keep to their values behind two fields that share one place") {
