@@ -127,8 +127,9 @@ HTREEITEM CTreeCtrlEx::itemAt(Point at) const {
 bool CTreeCtrlEx::OnLButtonDown(uintptr_t keys, Point at) {
   uint32_t part = 0;
   HTREEITEM item = HitTest(at, &part);
+  const bool isOnlySelected = item == GetSelectedItem() && isMarked(item) && GetSelectedCount() == 1;
   bool beginsEditing = !(keys & (MK_SHIFT | MK_CONTROL)) && GetStyle() & TVS_EDITLABELS &&
-                       part & TVHT_ONITEMLABEL && item == GetSelectedItem() && GetSelectedCount() < 2;
+                       part & TVHT_ONITEMLABEL && isOnlySelected;
   if (beginsEditing || !(part & TVHT_ONITEM)) return false;
   SetFocus();
   pressed_ = item;

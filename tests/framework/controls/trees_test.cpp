@@ -233,12 +233,21 @@ TEST_CASE("the owner decides about the editing of a label") {
   }
 }
 
-TEST_CASE("a click on one of several selected items leaves only that one, also where labels are edited") {
-  for (const char* clicked : {"Apple", "Pear"}) {  // The caret is on the second.
+TEST_CASE("a click selects only the item under the mouse, also where labels are edited") {
+  const struct {
+    std::string before, clicked;
+  } cases[] = {
+      {"Apple Ctrl+Pear", "Apple"},
+      {"Apple Ctrl+Pear", "Pear"},            // the caret is on it
+      {"Apple Ctrl+Pear Ctrl+Pear", "Pear"},  // there it stays
+      {"Pear Ctrl+Pear", "Pear"},
+  };
+  for (const auto& [before, clicked] : cases) {
+    CAPTURE(before);
     TreeStage stage(true, "editlabels");
-    stage.play(userSteps("Apple Ctrl+Pear"));
+    stage.play(userSteps(before));
     stage.play(userSteps(clicked));
-    CHECK(stage.selection() == clicked + std::string("*"));
+    CHECK(stage.selection() == clicked + "*");
   }
 }
 
