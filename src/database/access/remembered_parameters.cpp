@@ -239,17 +239,16 @@ ErrorCode SyncStoredProcParams(DBConnectionRecord& connection, std::string_view 
   if (!set && std::ranges::count(params, FieldType::Unknown, &DBParamDesc::valueKind)) return 0;
 
   RememberedParams matched;
-  const bool mayAsk = how.mayPrompt && !how.callerValues;
   bool anyIsNew = !set;
   for (const DBParamDesc& param : params) {
     const auto* remembered = findRemembered(set, param.name, DBParameterFieldType(param));
     anyIsNew |= !remembered;
     const DBStoredProcParam* known = remembered ? remembered->get() : nullptr;
-    // The answer will count for all procedures, so the user is shown what the others have.
-    if (!known && mayAsk) known = findInAnySet(connection, param);
+    // The value will count for all procedures, so what the others have stands until another one is given.
+    if (!known && how.mayPrompt) known = findInAnySet(connection, param);
     if (auto e = matchParameter(param, known, how, matched.emplace_back())) return e;
   }
-  if (mayAsk && (anyIsNew || connection.changeKind != DBChangeKind::ValuesKept))
+  if (how.mayPrompt && !how.callerValues && (anyIsNew || connection.changeKind != DBChangeKind::ValuesKept))
     if (auto e = askForValues(matched)) return e;
 
   DBParamList written = params;

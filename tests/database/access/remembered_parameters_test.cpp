@@ -68,6 +68,15 @@ TEST_CASE_FIXTURE(RememberingReport,
 }
 
 TEST_CASE_FIXTURE(RememberingReport,
+                  "A further procedure has the others' value for what its caller leaves out") {
+  const DBParamList given = {integerParam("c", "3")};
+  DBParamList params = {integerParam("a"), integerParam("c"), integerParam("d")};
+  REQUIRE(SyncStoredProcParams(connection, "q", params, {.mayPrompt = true, .callerValues = &given}) == 0);
+  CHECK(valueTextsOf(params) == "1 3 VRWNull");
+  CHECK(prompts == 0);
+}
+
+TEST_CASE_FIXTURE(RememberingReport,
                   "Kept values are asked for only beside a new parameter, and a cancel changes nothing") {
   connection.changeKind = DBChangeKind::ValuesKept;
   CHECK(sync({integerParam("a"), integerParam("b")}, {.mayPrompt = true}) == "1 2");
