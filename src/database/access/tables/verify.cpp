@@ -67,6 +67,9 @@ ErrorCode updateTable(DBOpenedDatabase& database, DBTableReopener& reopener, DBT
   if (options.mayLoseColumns && losesColumns(table, current, mapping) && !options.mayLoseColumns())
     return QMSetError(error::userCancelled);
   DBDefEndRead(database);
+  // The user was asked for the values of each procedure. Each answer counts for all that have the parameter.
+  if (!options.quiet && current.parameters)
+    if (auto e = ShareParamValues(database.Connection(), current, /*given=*/nullptr)) return e;
   DBDefReplaceTable(database, table, std::move(current), mapping);
   changed = true;
   return 0;

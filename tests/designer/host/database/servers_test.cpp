@@ -372,6 +372,18 @@ TEST_CASE("Procedures that share a parameter have the user's last answer for it"
     shop.report.DiscardSavedData();
     CHECK(pagesOf(*shop.document) == shown);
   }
+
+  // A verification that finds something new asks for all values again.
+  server.execute(
+      "DROP FUNCTION one; CREATE FUNCTION one(n integer) RETURNS TABLE(id integer, more integer) "
+      "LANGUAGE sql AS $$ SELECT n, 0 $$;");
+  queueAnswer("5");
+  queueAnswer(nullptr);
+  DialogScript::answer("\"one\" has changed", IDOK);
+  DialogScript::answer("is now up to date", IDOK);
+  shop.design.verifyDatabase(shop.parent, {});
+  shop.report.DiscardSavedData();
+  CHECK(pagesOf(*shop.document) == "5 5");
   CHECK(DialogScript::failures() == "");
 }
 
