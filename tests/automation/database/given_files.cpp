@@ -289,6 +289,7 @@ TEST_CASE("Files that have moved with their report from several folders each sta
         CHECK(pagesOf(documentOf(moved.get())) == "near far");
         moved.Save(path);
         const client::Report outer = application.OpenReport(folder / (before + "/2024/outer.rpt"));
+        outer.DiscardSavedData();  // They would lack a column that is not on the pages.
         const client::Report inner =
             outer.Sections()["RF"].ReportObjects()[1].as<client::SubreportObject>().OpenSubreport();
         for (const auto& [report, word] : {std::pair{outer, "near"}, {inner, "far"}})
