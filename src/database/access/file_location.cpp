@@ -33,6 +33,12 @@ std::string_view takeLevel(std::string_view& path) {
   return level;
 }
 
+// "/srv/" of "/srv/data/". Empty when there is nothing above the folder.
+std::string_view withoutLastLevel(std::string_view folder) {
+  const size_t end = folder.substr(0, folder.size() - 1).find_last_of(kPathSeparators);
+  return folder.substr(0, end == kNoSeparator ? 0 : end + 1);
+}
+
 std::optional<std::string> findIgnoringCase(const std::string& path) {
   namespace fs = std::filesystem;
   std::error_code failure;
@@ -147,21 +153,24 @@ std::optional<std::string> findMovedFile(std::string_view storedPath, std::strin
 }
 
 std::string findFormerFolder(std::span<const std::string> storedPaths, std::string_view reportFolder) {
-  const std::string now = withSlashes(reportFolder);
   std::string best;
-  std::pair<size_t, ptrdiff_t> bestRank;
-  for (const std::string& neighbour : storedPaths) {
-    const std::string folder(folderOf(neighbour)), native = withSlashes(folder);
-    if (!findMovedFile(neighbour, folder, reportFolder)) continue;
+  size_t most = 1;
+  const auto consider = [&](const std::string& folder) {
     std::set<std::string> found;
     for (const std::string& path : storedPaths)
       if (auto file = findMovedFile(path, folder, reportFolder)) found.insert(std::move(*file));
-    const auto sameEnd = std::mismatch(native.rbegin(), native.rend(), now.rbegin(), now.rend()).first;
-    const std::pair rank(found.size(), sameEnd - native.rbegin());
-    if (found.size() < 2 || rank <= bestRank) continue;
+    if (found.size() < 2 || found.size() < most) return;
     best = folder;
-    bestRank = rank;
-  }
+    most = found.size();
+  };
+  // Of two that are as good, the later one has more of the report's folder, or stands higher.
+  for (std::string_view moved = reportFolder; !moved.empty(); moved = withoutLastLevel(moved))
+    for (const std::string& path : storedPaths)
+      for (std::string around = folderOf(path); !around.empty();
+           around.resize(withoutLastLevel(around).size())) {
+        const std::string folder = around + std::string(reportFolder.substr(moved.size()));
+        if (findMovedFile(path, folder, reportFolder)) consider(folder);
+      }
   return best;
 }
 

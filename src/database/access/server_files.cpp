@@ -136,14 +136,16 @@ std::vector<std::string> missingNamesakesAmong(const std::vector<StoredFile>& fi
 
 }  // namespace
 
-void DBFollowMovedFiles(DBConnectionRecord& connection, DBConnectionRecord* main) {
+void DBFollowMovedFiles(DBConnectionRecord& connection, std::span<DBConnectionRecord* const> around) {
   const std::string& folder = connection.reportFolder;
   if (folder.empty()) return;
   std::vector<StoredFile> files = storedFilesOf(connection);
   // A subreport that is being imported has still the folder of its own file.
-  const bool isWithin = main && main->reportFolder == folder;
-  if (isWithin) std::ranges::move(storedFilesOf(*main), std::back_inserter(files));
-  std::string& formerFolder = (isWithin ? *main : connection).formerFolder;
+  const bool isWithin = !around.empty() && around.front()->reportFolder == folder;
+  if (isWithin)
+    for (DBConnectionRecord* other : around)
+      std::ranges::move(storedFilesOf(*other), std::back_inserter(files));
+  std::string& formerFolder = (isWithin ? *around.front() : connection).formerFolder;
   if (formerFolder.empty()) formerFolder = findFormerFolder(missingNamesakesAmong(files), folder);
   if (formerFolder.empty()) return;
   for (const StoredFile& file : files)

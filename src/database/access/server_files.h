@@ -3,6 +3,7 @@
 // Such a file is sought as a table's data file is, so that it can move with its report.
 #pragma once
 #include <functional>
+#include <span>
 
 #include "database/access/connection_record.h"
 
@@ -10,8 +11,9 @@ namespace vr {
 
 // Call it when a report's file has been read. The search beside the report would take files of one name for
 // each other. Where they have moved together with it from several folders, as those of two years, each table
-// gets the path of its own. `main` has the tables of the report around a subreport.
-void DBFollowMovedFiles(DBConnectionRecord&, DBConnectionRecord* main = nullptr);
+// gets the path of its own. For a subreport, `around` has the tables of the main report and then those of its
+// other subreports.
+void DBFollowMovedFiles(DBConnectionRecord&, std::span<DBConnectionRecord* const> around);
 // Gives the log-on or the connect text of each such table the path under which its file is found from the
 // report's folder, and notes in `storedServerPaths` what the report calls it. A table that has got another
 // file loses its session.

@@ -15,6 +15,7 @@
 #include "report/definition/report_definition.h"
 #include "report/document/kept_tables.h"
 #include "report/document/report_document.h"
+#include "report/document/report_tree.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/needs/automation.h"
@@ -116,12 +117,15 @@ ErrorCode DBDatabaseDefinition::SaveToReport(RDReportDocument& document) {
 
 ErrorCode DBDatabaseDefinition::LoadFromStream(QMTLVFile& stream) {
   if (auto e = requireNoRead()) return e;
-  const RDReportDocument* parent = owner_ ? owner_->GetParentDocument() : nullptr;
-  const RDReportDefinition* around = parent ? parent->GetReportDefinition() : nullptr;
-  DBConnectionRecord* main =
-      around ? &around->GetDatabaseDefinition().GetOpenedDatabase().Connection() : nullptr;
+  std::vector<DBConnectionRecord*> around;
+  if (RDReportDocument* main = owner_ ? owner_->GetParentDocument() : nullptr)
+    forEachReport(*main, [&](RDReportDocument& each) {
+      if (&each != owner_ && each.GetReportDefinition())
+        around.push_back(
+            &each.GetReportDefinition()->GetDatabaseDefinition().GetOpenedDatabase().Connection());
+    });
   std::unique_ptr<DBOpenedDatabase> loaded;
-  if (auto e = DBDefReadStream(stream, work_->reportPath, loaded, main))
+  if (auto e = DBDefReadStream(stream, work_->reportPath, loaded, around))
     return QMSetError(error::databaseDefinitionNotCreated, e);
   std::unique_ptr<DBOpenedDatabase> replaced = SetOpenedDatabase(std::move(loaded));
   static_cast<void>(DBDefDestroy(replaced));  // A server that refuses the log-off does not undo the load.

@@ -147,13 +147,14 @@ ErrorCode DBDefWriteStream(const DBOpenedDatabase& database, QMTLVFile& file) {
 }
 
 ErrorCode DBDefReadStream(QMTLVFile& file, std::string_view reportPath,
-                          std::unique_ptr<DBOpenedDatabase>& result, DBConnectionRecord* main) {
+                          std::unique_ptr<DBOpenedDatabase>& result,
+                          std::span<DBConnectionRecord* const> around) {
   result.reset();
   auto database = std::make_unique<DBOpenedDatabase>();
   database->Connection().reportFolder = folderOf(reportPath);
   if (auto e = stored::readDatabase(file, *database)) return e;
 
-  DBFollowMovedFiles(database->Connection(), main);
+  DBFollowMovedFiles(database->Connection(), around);
   DBDefSetDefaultLocation(*database, reportPath);
   database->driverChangePending = DBDefDriverChangeNeeded(*database);
   // An OLAP driver reads this from the user's options, and DBOptionsScope does not set it.

@@ -1,6 +1,8 @@
 // The stream in which a report keeps its tables, links and database options. stored_records.h has the format.
 // No password is ever written.
 #pragma once
+#include <span>
+
 #include "database/access/opened_database.h"
 #include "framework/files/tlv_file.h"
 
@@ -20,8 +22,8 @@ ErrorCode DBDefWriteStream(const DBOpenedDatabase&, QMTLVFile&);
 //                                     link or an index on what is not there
 //   error::databaseFileNotFound       a dictionary that neither opens nor has left its fields in the stream
 //
-// For a subreport, `main` has the tables of the report around it.
+// For a subreport, `around` has the tables of the main report and then those of its other subreports.
 ErrorCode DBDefReadStream(QMTLVFile&, std::string_view reportPath, std::unique_ptr<DBOpenedDatabase>&,
-                          DBConnectionRecord* main = nullptr);
+                          std::span<DBConnectionRecord* const> around = {});
 
 }  // namespace vr

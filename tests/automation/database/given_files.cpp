@@ -302,18 +302,20 @@ TEST_CASE("Files that have moved with their report from several folders each sta
 
 TEST_CASE("Several files of one name that have moved with a report are told apart by where it was") {
   const client::Application application = client::Application::create();
-  const struct {
-    std::vector<std::string> places, subreport;
-  } cases[] = {
+  // The places of the main report's files, then those of each subreport.
+  const std::vector<std::vector<std::string>> cases[] = {
       {{"2022/", "2023/", "2024/"}, {"2023/"}},
       {{"2023/", "2024/", "2022/"}, {"2022/", "2023/"}},
       {{"2024/"}, {"2022/", "2023/"}},
       {{"2024/old/", "2024/"}, {"2024/old/"}},  // One that the report does not use lies above.
+      {{"2022/", "2023/"}},                     // Or beside it.
+      {{"2023/"}, {"2022/", "2023/"}},
+      {{}, {"2022/"}, {"2023/"}},
   };
   for (const bool isServer : {false, true})
-    for (const auto& [places, subreport] : cases) {
+    for (const auto& places : cases) {
       CAPTURE(isServer);
-      CAPTURE(places[0]);
+      CAPTURE(&places - cases);
       const TestFolder folder;
       for (const std::string place : {"", "2022/", "2023/", "2024/", "2024/old/"}) {
         const std::string path = folder / ("first/" + place);
@@ -332,21 +334,27 @@ TEST_CASE("Several files of one name that have moved with a report are told apar
             report.Database().Tables().Add(folder / ("first/" + place + "t.dbf"));
         return report;
       };
-      reportOver(subreport).Save(folder / "part.rpt");
       {
-        const client::Report report = reportOver(places);
-        report.Sections()["RF"].ImportSubreport(folder / "part.rpt", 0, 0);
+        const client::Report report = reportOver(places[0]);
+        for (size_t i = 1; i < places.size(); ++i) {
+          reportOver(places[i]).Save(folder / "part.rpt");
+          report.Sections()["RF"].ImportSubreport(folder / "part.rpt", 0, 0);
+        }
         report.Save(folder / "first/2024/list.rpt");
       }
       fs::rename(folder / "first", folder / "second");
       const client::Report moved = application.OpenReport(folder / "second/2024/list.rpt");
-      const client::Report part =
-          moved.Sections()["RF"].ReportObjects()[1].as<client::SubreportObject>().OpenSubreport();
-      for (const auto& [report, from] : {std::pair{moved, places}, {part, subreport}}) {
+      for (size_t place = 0; place < places.size(); ++place) {
+        CAPTURE(place);
+        client::Report report = moved;
+        if (place > 0) {
+          const client::ReportObjects objects = moved.Sections()["RF"].ReportObjects();
+          report = objects[int32_t(place)].as<client::SubreportObject>().OpenSubreport();
+        }
         std::vector<std::string> columns;
-        for (size_t i = 0; i < from.size(); ++i)
-          columns.push_back(report.Database().Tables()[int32_t(i) + 1].Name() + ".K");
-        CHECK(rowsOf(documentOf(report.get()), columns) == TextRows{from});
+        for (int32_t i = 1; i <= report.Database().Tables().Count(); ++i)
+          columns.push_back(report.Database().Tables()[i].Name() + ".K");
+        if (!columns.empty()) CHECK(rowsOf(documentOf(report.get()), columns) == TextRows{places[place]});
       }
     }
 }

@@ -83,3 +83,26 @@ TEST_CASE("A stored file is sought as stored, ignoring case, then beside the rep
   };
   for (const auto& c : cases) CHECK(findStoredFile(c.stored, root / "report/") == c.found);
 }
+
+TEST_CASE("Files that have moved with a report tell where it was") {
+  const TestFolder root;
+  for (const std::string year : {"2022", "2023", "2024"}) {
+    std::filesystem::create_directory(root / year);
+    writeFile(root / (year + "/t.dbf"), "");
+  }
+  const struct {
+    std::vector<std::string> stored;
+    const char* former;
+  } cases[] = {
+      {{"/gone/2023/t.dbf", "/gone/2024/t.dbf"}, "/gone/2024/"},
+      {{"/gone/2022/t.dbf", "/gone/2023/t.dbf"}, "/gone/2024/"},  // It used none of those beside it.
+      {{"/gone/2022/t.dbf", "/gone/now/t.dbf"}, "/gone/now/"},    // Its own folder was renamed.
+      {{"C:\\Shop\\2022\\T.DBF", "C:\\SHOP\\2023\\T.DBF"}, "C:\\SHOP\\2024/"},
+      {{"C:\\Shop\\2022\\T.DBF", "D:\\Shop\\2023\\T.DBF"}, ""},
+      {{"/gone/old/t.dbf", "/gone/older/t.dbf"}, ""},  // At most one of them can be that beside the report.
+  };
+  for (const auto& c : cases) {
+    CAPTURE(c.stored[1]);
+    CHECK(findFormerFolder(c.stored, root / "2024/") == c.former);
+  }
+}
