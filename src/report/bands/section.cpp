@@ -481,7 +481,10 @@ RDTextObject* RDSection::FindTextObjectByText(std::string_view text) const {
 }
 
 RDTextObject* RDSection::FindHeadingTextObject(const RDFieldDefinition& field) const {
-  return FindTextObjectByText(field.GetColumnHeading());
+  if (RDTextObject* heading = FindTextObjectByText(field.GetColumnHeading())) return heading;
+  // In older reports it may be the database's description, however long.
+  const std::string description = field.GetDatabaseDescription();
+  return description.empty() ? nullptr : FindTextObjectByText(description);
 }
 
 }  // namespace vr

@@ -32,11 +32,14 @@ std::optional<int32_t> findLineOfHeadings(const ExpertBuild& build) {
   return {};
 }
 
-// A heading has the text of the field's heading, or was edited and stands above the field on their line.
-RDTextObject* findHeading(const ExpertBuild& build, const RDReportObject& shown, const std::string& text,
+// A heading has the text of the field's heading, or was edited and stands above the field on their line. In
+// older reports it may be the database's description, however long.
+RDTextObject* findHeading(const ExpertBuild& build, const RDReportObject& shown,
+                          const RDFieldDefinition& field, const std::string& text,
                           std::optional<int32_t> line) {
   const RDArea& area = areaOfHeadings(build.report);
-  if (RDTextObject* found = findText(area, text)) return found;
+  for (const std::string& known : {text, field.GetDatabaseDescription()})
+    if (RDTextObject* found = known.empty() ? nullptr : findText(area, known)) return found;
   for (auto& section : area.GetSections())
     for (auto& object : section->GetObjects())
       if (object->IsTextObject() && object->GetPosition() == Point{shown.GetPosition().x, line.value_or(-1)})
@@ -65,7 +68,7 @@ ErrorCode removeField(ExpertBuild& build, const RDFieldDefinition& field, const 
                       std::optional<int32_t> lineOfHeadings, bool stays) {
   RDReportObject* shown = build.report.GetDetailArea()->FindFieldObject(field);
   if (!shown) return 0;
-  RDTextObject* heading = findHeading(build, *shown, headingBefore, lineOfHeadings);
+  RDTextObject* heading = findHeading(build, *shown, field, headingBefore, lineOfHeadings);
   const bool isEdited = heading && heading->GetText() != headingBefore;
   const bool isRenamed = field.GetColumnHeading() != headingBefore;
   if (stays) {

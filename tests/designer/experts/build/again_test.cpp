@@ -7,6 +7,8 @@
 #include "charts/commands/chart_commands.h"
 #include "charts/data/group_value_grid.h"
 #include "client/Report.h"
+#include "database/access/opened_database.h"
+#include "database/definition/database_definition.h"
 #include "designer/experts/build/build_steps.h"
 #include "designer/experts/build/expert_report.h"
 #include "framework/draw/font_manager.h"
@@ -71,6 +73,29 @@ TEST_CASE("Run again without a change, it leaves totals of fields that the detai
   report.settings().styleIndex = 8;
   report.build();
   report.checkSameWhenBuiltAgain();
+}
+
+TEST_CASE("Run again, it knows the headings of older reports, which are the database's descriptions") {
+  ExpertReport report(ExpertKind::Standard);
+  report.choose({"Orders.Product", "Orders.Quantity"});
+  report.build();
+  const RDSection& header = report.section(AreaKind::Page);
+  for (const char* name : {"Orders.Product", "Orders.Quantity"}) {
+    RDFieldDefinition& field = report.field(name);
+    RDTextObject* heading = header.FindHeadingTextObject(field);
+    REQUIRE(heading);
+    const std::string description = std::string(name) + " is explained here in more than forty letters";
+    for (auto& table : report.definition().GetDatabaseDefinition().GetOpenedDatabase().Connection().Tables())
+      for (DBFieldRecord& column : table->fields)
+        if (column.name == field.GetName()) column.description = description;
+    must(heading->SetText(description));
+    CHECK(header.FindHeadingTextObject(field) == heading);
+  }
+  const int32_t before = header.GetObjects().GetSize();
+  report.enterAgain();
+  report.choose({"Orders.Price"});
+  report.build();
+  CHECK(report.section(AreaKind::Page).GetObjects().GetSize() == before + 1);
 }
 
 TEST_CASE("Run again without a change, it leaves what the user has moved") {
