@@ -154,14 +154,17 @@ std::optional<std::string> findMovedFile(std::string_view storedPath, std::strin
 
 std::string findFormerFolder(std::span<const std::string> storedPaths, std::string_view reportFolder) {
   std::string best;
-  size_t most = 1;
+  std::pair<size_t, bool> bestRank;
   const auto consider = [&](const std::string& folder) {
     std::set<std::string> found;
     for (const std::string& path : storedPaths)
       if (auto file = findMovedFile(path, folder, reportFolder)) found.insert(std::move(*file));
-    if (found.size() < 2 || found.size() < most) return;
+    const bool heldAll =
+        std::ranges::all_of(storedPaths, [&](const std::string& path) { return path.starts_with(folder); });
+    const std::pair rank(found.size(), heldAll);
+    if (found.size() < 2 || rank < bestRank) return;
     best = folder;
-    most = found.size();
+    bestRank = rank;
   };
   // Of two that are as good, the later one has more of the report's folder, or stands higher.
   for (std::string_view moved = reportFolder; !moved.empty(); moved = withoutLastLevel(moved))

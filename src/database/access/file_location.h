@@ -49,8 +49,8 @@ std::string findStoredFile(std::string_view storedPath, std::string_view reportF
 std::optional<std::string> findMovedFile(std::string_view storedPath, std::string_view formerFolder,
                                          std::string_view reportFolder);
 // The folder in which the report was before it moved together with these files, within a folder around both.
-// Of several it is that from which most files are found, then that which ends most like the folder now. It is
-// empty when less than two files are found.
+// Of several it is that from which most files are found, then one that held them all, then that which ends
+// most like the folder now. It is empty when less than two files are found.
 std::string findFormerFolder(std::span<const std::string> storedPaths, std::string_view reportFolder);
 
 bool isRelativePath(std::string_view path);

@@ -105,4 +105,11 @@ TEST_CASE("Files that have moved with a report tell where it was") {
     CAPTURE(c.stored[1]);
     CHECK(findFormerFolder(c.stored, root / "2024/") == c.former);
   }
+  // A folder that was copied into another of its name is read where it is now.
+  for (const std::string place : {"docs", "docs/2023", "docs/new", "docs/new/2023"}) {
+    std::filesystem::create_directory(root / place);
+    writeFile(root / (place + "/t.dbf"), "");
+  }
+  const std::vector<std::string> copied = {"/gone/docs/2023/t.dbf", "/gone/docs/t.dbf"};
+  CHECK(findFormerFolder(copied, root / "docs/new/") == "/gone/docs/");
 }
