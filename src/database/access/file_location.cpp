@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <iterator>
+#include <map>
 #include <set>
+#include <vector>
 
 #include "framework/base/path.h"
 #include "framework/base/text.h"
@@ -59,6 +62,16 @@ std::optional<std::string> findIgnoringCase(const std::string& path) {
     found /= *match;
   }
   return found.string();
+}
+
+// Only where there are some does anybody look at the disk.
+std::vector<std::string> missingNamesakesAmong(std::span<const std::string> storedPaths) {
+  std::map<std::string, std::set<std::string>> byName;
+  for (const std::string& path : storedPaths) byName[upperText(fileNameOf(path))].insert(path);
+  std::vector<std::string> missing;
+  for (const auto& [name, paths] : byName)
+    if (paths.size() > 1) std::ranges::copy_if(paths, std::back_inserter(missing), isMissingFile);
+  return missing;
 }
 
 }  // namespace
@@ -152,7 +165,12 @@ std::optional<std::string> findMovedFile(std::string_view storedPath, std::strin
   return path && !isOnOtherDrive ? findIgnoringCase(*path) : std::nullopt;
 }
 
-std::string findFormerFolder(std::span<const std::string> storedPaths, std::string_view reportFolder) {
+bool isMissingFile(std::string_view storedPath) {
+  return !fileExists(findStoredFile(storedPath, /*reportFolder=*/{}));
+}
+
+std::string findFormerFolder(std::span<const std::string> allPaths, std::string_view reportFolder) {
+  const std::vector<std::string> storedPaths = missingNamesakesAmong(allPaths);
   std::string best;
   std::pair<size_t, bool> bestRank;
   const auto consider = [&](const std::string& folder) {

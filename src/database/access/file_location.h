@@ -44,13 +44,15 @@ DBFileLocation DBSplitLocation(std::string_view location);
 // beside the report in both ways. A relative path counts from the report's folder. When there is no such
 // file, the answer is the first place that was tried.
 std::string findStoredFile(std::string_view storedPath, std::string_view reportFolder);
+// Whether it is no longer where the report says.
+bool isMissingFile(std::string_view storedPath);
 // Where a stored file lies if it has moved together with the report, which was in `formerFolder` then.
 // Nothing when it is not there.
 std::optional<std::string> findMovedFile(std::string_view storedPath, std::string_view formerFolder,
                                          std::string_view reportFolder);
-// The folder in which the report was before it moved together with these files, within a folder around both.
-// Of several it is that from which most files are found, then one that held them all, then that which ends
-// most like the folder now. It is empty when less than two files are found.
+// The folder in which the report was before it moved together with files of one name, within a folder around
+// them all. Of several it is that from which most of them are found, then one that held them all, then that
+// which ends most like the folder now. It is empty when less than two are found.
 std::string findFormerFolder(std::span<const std::string> storedPaths, std::string_view reportFolder);
 
 bool isRelativePath(std::string_view path);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <set>
 #include <span>
 
 #include "database/access/file_location.h"
@@ -119,21 +118,6 @@ std::vector<StoredFile> storedFilesOf(DBConnectionRecord& connection) {
   return files;
 }
 
-bool isMissing(const std::string& storedPath) {
-  return !fileExists(findStoredFile(storedPath, /*reportFolder=*/{}));
-}
-
-// The paths of missing files whose name another one has too. Only where there are some does anybody look at
-// the disk.
-std::vector<std::string> missingNamesakesAmong(const std::vector<StoredFile>& files) {
-  std::map<std::string, std::set<std::string>> byName;
-  for (const StoredFile& file : files) byName[upperText(fileNameOf(file.path))].insert(file.path);
-  std::vector<std::string> missing;
-  for (const auto& [name, paths] : byName)
-    if (paths.size() > 1) std::ranges::copy_if(paths, std::back_inserter(missing), isMissing);
-  return missing;
-}
-
 }  // namespace
 
 void DBFollowMovedFiles(DBConnectionRecord& connection, std::span<DBConnectionRecord* const> around) {
@@ -146,10 +130,14 @@ void DBFollowMovedFiles(DBConnectionRecord& connection, std::span<DBConnectionRe
     for (DBConnectionRecord* other : around)
       std::ranges::move(storedFilesOf(*other), std::back_inserter(files));
   std::string& formerFolder = (isWithin ? *around.front() : connection).formerFolder;
-  if (formerFolder.empty()) formerFolder = findFormerFolder(missingNamesakesAmong(files), folder);
+  if (formerFolder.empty()) {
+    std::vector<std::string> paths;
+    for (const StoredFile& file : files) paths.push_back(file.path);
+    formerFolder = findFormerFolder(paths, folder);
+  }
   if (formerFolder.empty()) return;
   for (const StoredFile& file : files)
-    if (isMissing(file.path))
+    if (isMissingFile(file.path))
       if (const auto found = findMovedFile(file.path, formerFolder, folder)) file.move(*found);
 }
 

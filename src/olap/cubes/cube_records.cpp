@@ -34,15 +34,25 @@ constexpr Step<OlapCubeTexts> kTextSteps[] = {
 
 constexpr RecordForm<OlapCubeTexts> kCubeForm{106, kRecordVersion, 2, kTextSteps};
 
-// The definition of cubes may have been moved with the report, as a data file may.
-void findMovedDatabase(RDOlapCubeInfo& cube, const QMDocBase* document) {
+// The definitions of cubes may have been moved with the report, as data files may.
+void findMovedDatabases(std::span<const Ref<RDOlapCubeInfo>> cubes, const QMDocBase* document) {
   const auto* report = dynamic_cast<const RDReportDocument*>(document);
-  OlapCubeTexts texts = cube.GetTexts();
-  if (!report || texts.databaseName.find('/') == std::string::npos || fileExists(texts.databaseName)) return;
-  const std::string found = findStoredFile(texts.databaseName, folderOf(FileOfTables(*report)));
-  if (!fileExists(found)) return;
-  texts.databaseName = found;
-  cube.SetTexts(std::move(texts));
+  if (!report) return;
+  const std::string folder = folderOf(FileOfTables(*report));
+  std::vector<std::string> paths;
+  for (const auto& cube : cubes) paths.push_back(cube->GetTexts().databaseName);
+  const std::string formerFolder = findFormerFolder(paths, folder);
+  for (const auto& cube : cubes) {
+    OlapCubeTexts texts = cube->GetTexts();
+    const std::string& stored = texts.databaseName;
+    if (stored.find('/') == std::string::npos || fileExists(stored)) continue;
+    std::optional<std::string> found;
+    if (!formerFolder.empty()) found = findMovedFile(stored, formerFolder, folder);
+    if (!found) found = findStoredFile(stored, folder);
+    if (!fileExists(*found)) continue;
+    texts.databaseName = *found;
+    cube->SetTexts(std::move(texts));
+  }
 }
 
 // The owner of an archived object is known: it reads that object.
@@ -106,12 +116,11 @@ ErrorCode RDOLAPCubeManager::ReadTSLV(QMTSLVStream& stream) {
   if (auto e = sink.Begin(kListTag, kRecordVersion, 1)) return e;
   if (auto e = sink.Count(As::Word, count)) return e;
   if (auto e = sink.End()) return e;
-  for (; count > 0; --count) {
-    auto cube = makeRef<RDOlapCubeInfo>();
-    if (auto e = cube->LoadTSLV(stream)) return e;
-    findMovedDatabase(*cube, stream.document);
-    enter(std::move(cube));
-  }
+  std::vector<Ref<RDOlapCubeInfo>> stored;
+  for (; count > 0; --count)
+    if (auto e = stored.emplace_back(makeRef<RDOlapCubeInfo>())->LoadTSLV(stream)) return e;
+  findMovedDatabases(stored, stream.document);
+  for (Ref<RDOlapCubeInfo>& cube : stored) enter(std::move(cube));
   return readEndMark(stream, kListEndTag);
 }
 

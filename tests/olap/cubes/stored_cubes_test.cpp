@@ -177,6 +177,28 @@ TEST_CASE("The definition of a grid's cube is found where it was moved with the 
         there / "shop.cube");
 }
 
+TEST_CASE("Definitions of one name that have moved with the report each stay with their cube") {
+  const TestFolder root;
+  TestReport report, moved;
+  std::vector<Ref<RDOlapCubeInfo>> used;
+  for (const std::string year : {"2023", "2024"}) {
+    std::filesystem::create_directories(root / ("second/" + year));
+    writeFile(root / ("second/" + year + "/shop.cube"), "");
+    OlapCubeTexts texts = kSales;
+    texts.databaseName = root / ("first/" + year + "/shop.cube");
+    used.emplace_back(&report.definition().GetCubeManager().AddCube(RDOlapCubeInfo(texts)));
+  }
+  std::string bytes;
+  must(report.write(bytes,
+                    [&](QMTSLVStream& to) { return report.definition().GetCubeManager().SaveTSLV(to); }));
+  RDOLAPCubeManager& cubes = moved.definition().GetCubeManager();
+  moved.document().SetPathName(root / "second/2024/list.rpt", /*addToRecentFiles=*/false);
+  must(moved.read(bytes, [&](QMTSLVStream& from) { return cubes.ReadTSLV(from); }));
+  REQUIRE(cubes.GetCubeInfos().size() == 2);
+  CHECK(cubes.GetCubeInfos()[0]->GetTexts().databaseName == root / "second/2023/shop.cube");
+  CHECK(cubes.GetCubeInfos()[1]->GetTexts().databaseName == root / "second/2024/shop.cube");
+}
+
 TEST_CASE("The cubes of an older report get the present names of their drivers") {
   const std::string version = hex("00 05"), report = hex("01 00"), manager = hex("03 00"),
                     none = hex("01 00");
