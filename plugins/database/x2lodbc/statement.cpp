@@ -224,7 +224,10 @@ class StatementWriter {
       link.fromTable = places[link.fromTable];
       link.toTable = places[link.toTable];
     }
-    return {std::move(ordered), std::move(links)};
+    Select select(std::move(ordered), std::move(links));
+    select.chooseCollations(
+        [&](const Table& table, const std::string& column) { return connection.collationOf(table, column); });
+    return select;
   }
 
   template <class Reference>
@@ -276,9 +279,9 @@ class StatementWriter {
     return joined(parts, isRange ? " AND " : " OR ");
   }
 
-  // LIKE takes no notice of letter case in SQLite.
+  // LIKE takes no notice of letter case in SQLite, and PostgreSQL seeks no parts where a column takes none.
   std::string contains(const std::string& value, const std::string& part) {
-    const std::string text = "CAST(" + value + " AS text)";
+    const std::string text = "CAST(" + value + " AS text)" + (isSqlite_ ? "" : " COLLATE \"C\"");
     return part.empty() ? value + " IS NOT NULL"
                         : "replace(" + text + ", CAST(" + given(part) + " AS text), '') <> " + text;
   }

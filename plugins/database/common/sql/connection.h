@@ -197,6 +197,9 @@ class Connection {
   virtual std::vector<Column> columns(const Table&) = 0;
   // Adds what only the catalog tells of them, which most reads need not know.
   virtual void describeColumns(const Table&, std::vector<Column>&) {}
+  // By which rules a column of texts compares, as SQL names them. Empty where those of the database hold,
+  // which give way to any others. Two columns with rules of their own compare only under named ones.
+  virtual std::string collationOf(const Table&, const std::string& /*column*/) { return {}; }
   // Only indexes over plain columns and all rows count. The primary key comes first.
   virtual std::vector<IndexColumn> indexColumns(const Table&) = 0;
   // Null stands for any table.

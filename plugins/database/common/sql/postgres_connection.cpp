@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <atomic>
 #include <condition_variable>
+#include <map>
 #include <mutex>
 #include <thread>
 #include <tuple>
@@ -324,6 +325,18 @@ class PostgresConnection final : public Connection {
       }
   }
 
+  // Of no row, the server tells the rules but reads nothing. A procedure's columns have none of their own.
+  std::string collationOf(const Table& table, const std::string& column) override {
+    if (table.isProcedure()) return {};
+    const std::string one = "SELECT " + quoteName(column) + " FROM " + sourceOf(table) + " AS result LIMIT 0";
+    const auto [known, isNew] = collationsOfColumns_.try_emplace(one);
+    if (isNew) {
+      known->second = catalogRows("SELECT pg_collation_for((" + one + "))", 1)[0][0];
+      if (known->second == "\"default\"") known->second.clear();
+    }
+    return known->second;
+  }
+
   std::vector<IndexColumn> indexColumns(const Table& table) override {
     return readIndexColumns(kPostgresIndexes, {quoteTable(table)});
   }
@@ -440,6 +453,7 @@ class PostgresConnection final : public Connection {
   std::atomic<bool> wasInterrupted_ = false;
   std::optional<bool> hasTimeLimit_;  // once that was asked
   std::optional<std::string> unicodeCollations_[2];
+  std::map<std::string, std::string> collationsOfColumns_;  // by the query of such a column
 };
 
 }  // namespace

@@ -35,6 +35,9 @@ Query::Query(std::shared_ptr<Session> session, Select select, KeyFields key, con
       userParts_(work.userParts),
       hasUserText_(work.userParts != SQLUserParts() || !work.expressions.empty()) {
   WorkWriter writer(session_, select_, work);
+  select_.chooseCollations([&](const Table& table, const std::string& column) {
+    return writer.connection().collationOf(table, column);
+  });
   std::vector<std::string> values;
   for (size_t table = 0; table < select_.tables().size(); ++table) {
     const TableDescription& description = select_.tables()[table].description;

@@ -48,8 +48,8 @@ std::string strictlyLinked(const Column& column, const std::string& name, const 
   if (column.kind != ColumnKind::Text && column.kind != ColumnKind::Money) return name;
   const std::string value = readableValue(column, name);
   if (column.kind == ColumnKind::Money || other.kind > ColumnKind::Boolean) return value;
-  return "(CASE WHEN " + value + " ~ '^ *[-+]?([0-9]+[.]?[0-9]*|[.][0-9]+) *$' THEN CAST(" + value +
-         " AS numeric) END)";
+  return "(CASE WHEN " + value + " COLLATE \"C\" ~ '^ *[-+]?([0-9]+[.]?[0-9]*|[.][0-9]+) *$' THEN CAST(" +
+         value + " AS numeric) END)";
 }
 
 bool isMoment(const Column& column) {
@@ -95,6 +95,22 @@ std::string aliasOf(const QueryTable& table) {
 
 Select::Select(std::vector<QueryTable> tables, std::vector<QueryLink> links)
     : tables_(std::move(tables)), links_(std::move(links)) {}
+
+void Select::chooseCollations(const CollationOf& collationOf) {
+  const auto isPlainText = [](const Column& one) {
+    return one.strictType && one.kind == ColumnKind::Text && one.castTo.empty();
+  };
+  for (QueryLink& link : links_)
+    for (const auto& [fromField, toField] : link.fields) {
+      std::string& chosen = link.collations.emplace_back();
+      const Column &from = column(link.fromTable, fromField), &to = column(link.toTable, toField);
+      if (!isPlainText(from) || !isPlainText(to)) continue;
+      const std::string own = collationOf(tables_[link.fromTable].table, from.name);
+      if (own.empty()) continue;
+      std::string other = collationOf(tables_[link.toTable].table, to.name);
+      if (other != own) chosen = std::move(other);
+    }
+}
 
 const FieldDescription& Select::field(size_t table, uint16_t field) const {
   const auto& fields = tables_[table].description.fields;
@@ -203,7 +219,10 @@ std::string Select::linkCondition(const QueryLink& link) const {
   const std::string_view comparison = joinFormOf(link, tables_[link.toTable]).comparison;
   std::vector<std::string> conditions;
   for (const auto& [fromField, toField] : link.fields) {
-    const std::string from = name(link.fromTable, fromField), to = name(link.toTable, toField);
+    std::string from = name(link.fromTable, fromField);
+    const std::string to = name(link.toTable, toField);
+    if (conditions.size() < link.collations.size() && !link.collations[conditions.size()].empty())
+      from += " COLLATE " + link.collations[conditions.size()];
     const bool isPartial = link.partialMatch && comparison == " = " &&
                            conditions.size() + 1 == link.fields.size() &&
                            IsStringOrMemoType(field(link.toTable, toField).type);

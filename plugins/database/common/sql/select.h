@@ -1,5 +1,7 @@
 // Writes how a statement joins a group of linked tables, and how it names their fields.
 #pragma once
+#include <functional>
+
 #include "plugins/database/common/sql/catalog.h"
 #include "plugins/database/common/sql/procedure_params.h"
 
@@ -20,6 +22,7 @@ struct QueryLink {
   std::vector<std::pair<uint16_t, uint16_t>> fields;
   SQLJoinType join = SQLJoinType::Equal;
   bool partialMatch = false;  // The last to-field, if it is a text, need only begin with the from-field.
+  std::vector<std::string> collations = {};  // by which the fields compare; see Select::chooseCollations
 };
 
 // Every call throws Failure for a field whose column is missing.
@@ -27,6 +30,11 @@ class Select {
  public:
   // The tables are joined in their order, each by all links that connect it to those before it.
   Select(std::vector<QueryTable>, std::vector<QueryLink>);
+
+  // Where both columns of a link have rules of their own by which texts compare, those of the to-table hold,
+  // as in a look-up. PostgreSQL refuses a join that does not say so.
+  using CollationOf = std::function<std::string(const Table&, const std::string& column)>;
+  void chooseCollations(const CollationOf&);
 
   const std::vector<QueryTable>& tables() const { return tables_; }
   const FieldDescription& field(size_t table, uint16_t field) const;

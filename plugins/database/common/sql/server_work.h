@@ -50,6 +50,7 @@ class WorkWriter {
   // The keys by which the statement sorts, once `parts` has written it. Nulls are the least.
   const std::vector<SortKey>& sortKeys() const { return sortKeys_; }
 
+  Connection& connection();  // in the transaction that it needs
   // Hands over the transaction that it has needed, if any. It is of no use afterwards.
   std::optional<Transaction> takeTransaction() { return std::move(transaction_); }
 
@@ -57,7 +58,6 @@ class WorkWriter {
   using Name = std::pair<std::string, std::string>;  // The alias, and the field. An expression has no alias.
   static Name nameOf(const char* table, const char* field) { return {driverText(table), driverText(field)}; }
 
-  Connection& connection();
   const Column& columnOf(size_t table, uint16_t field);
   std::optional<ReportValue> findValue(const Name&);
   std::optional<ReportValue> findExpression(const std::string& name);
@@ -72,7 +72,7 @@ class WorkWriter {
   std::shared_ptr<Session> session_;
   const Select& select_;
   const ServerWork& work_;
-  std::optional<Transaction> transaction_;  // A query that only joins needs none.
+  std::optional<Transaction> transaction_;  // A query that only joins other values than texts needs none.
   std::unique_ptr<Dialect> dialect_;
   std::map<size_t, std::vector<Column>> describedColumns_;  // of the tables that are grouped or sorted by
   std::map<Name, std::optional<ReportValue>> values_;

@@ -402,6 +402,21 @@ TEST_CASE(
   CHECK(query.rows("Query.id Query.price") == Lines{"10|4"});
 }
 
+TEST_CASE("A query links and searches texts whose columns have rules of their own in PostgreSQL") {
+  RunQuery query({}, BackEnd::Postgres);
+  query.server.execute(R"(
+      CREATE COLLATION anycase (provider = icu, locale = 'und-u-ks-level2', deterministic = false);
+      CREATE TABLE towns(name text COLLATE "C"); INSERT INTO towns VALUES ('Lund'), ('Oslo');
+      CREATE TABLE trips(town text COLLATE anycase, id int); INSERT INTO trips VALUES ('Lund', 1), ('OSLO', 2))");
+  for (const char* table : {"towns", "trips"}) query.addTable(table, query.logOn());
+  query.columns = {{"trips.id"}};
+  query.sorts = {{"trips.id", 0}};
+  query.links = {{"towns.name", "trips.town"}};
+  CHECK(query.rows("Query.id") == Lines{"1", "2"});
+  query.filters = {{"trips.town", condition(DictCondition::Contains), {"SL"}}};
+  CHECK(query.rows("Query.id") == Lines{"2"});
+}
+
 TEST_CASE("Who reads a query can serve windows while its server is busy with a row") {
   RunQuery query({"orders"}, BackEnd::Postgres);
   query.sqlText = "SELECT i FROM generate_series(1, 3) i WHERE pg_sleep(0.2 + 0 * i) IS NOT NULL";

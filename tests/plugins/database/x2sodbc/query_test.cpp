@@ -178,6 +178,30 @@ TEST_CASE("PostgreSQL joins a text with what only the report takes for one") {
   }
 }
 
+TEST_CASE("PostgreSQL joins texts whose columns have rules of their own for comparing") {
+  const SampleDatabase database(BackEnd::Postgres, R"(
+      CREATE COLLATION anycase (provider = icu, locale = 'und-u-ks-level2', deterministic = false);
+      CREATE TABLE a(plain text, bytes varchar(9) COLLATE "C", german text COLLATE "de-x-icu",
+                     either text COLLATE anycase, number int);
+      INSERT INTO a VALUES ('7', '7', '7', '7', 7), ('Ab', 'Ab', 'Ab', 'Ab', 8);
+      CREATE TABLE b AS SELECT * FROM a; INSERT INTO b VALUES ('aB', 'aB', 'aB', 'aB', 9))");
+  DriverSession session(database);
+  const StoredTable a = storedTable(session, "a"), b = storedTable(session, "b");
+  constexpr uint16_t kPlain = 0, kEither = 3, kNumber = 4;
+  for (uint16_t from = 0; from <= kNumber; ++from)
+    for (uint16_t to = 0; to <= kNumber; ++to)
+      for (const bool partialMatch : {false, true}) {
+        CAPTURE(from);
+        CAPTURE(to);
+        DriverRead read(session, {a, b}, {{{0, 1, {from}, {to}, SQLJoinType::Equal, partialMatch}}});
+        // Of two rules, those of the second table hold. Plain columns have none.
+        const bool isEither = from == kEither ? to == kEither || to == kPlain : to == kEither;
+        const size_t expected = (from == kNumber) != (to == kNumber) ? 1 : isEither ? 3 : 2;
+        CHECK(read.rest().size() == expected);
+        CHECK(read.result == 0);
+      }
+}
+
 TEST_CASE("PostgreSQL joins values that it does not compare by the texts that a report shows") {
   const SampleDatabase database(BackEnd::Postgres, R"(
       CREATE TABLE a(data json, tree xml, place point, area box);
