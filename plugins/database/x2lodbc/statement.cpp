@@ -245,6 +245,8 @@ class StatementWriter {
                                                             ? field.aggregate == kAverage
                                                             : read == Read::Result && field.aggregate == 0);
       value = isReadable ? select_.value(table, position) : select_.name(table, position);
+      if (read == Read::Comparison && !column.standInCollation.empty())
+        value += " COLLATE " + column.standInCollation;
     }
     return field.aggregate == 0 ? value : kSummaries[field.aggregate] + value + ')';
   }

@@ -46,6 +46,8 @@ struct Column {
   bool isWhole = false;         // A decimal that is declared without places.
   // The column can hold nothing but whole numbers, and SQLite's rows lie in their order.
   bool isRowNumber = false;
+  // The collation by which to compare the column, where SQLite lacks its own: that of another program.
+  std::string standInCollation;
   // The number of PostgreSQL's type, which compares itself with few others. 0: with all, as in SQLite.
   uint32_t strictType = 0;
 

@@ -249,7 +249,8 @@ void Query::prepareLookup(size_t partCount) {
     const FieldDescription& field = select_.field(0, position);
     if (!fieldWriter(field.type, field.keyLength))
       throw Failure(DriverCode::Failed, textId::sqlBadField, {field.name});
-    const std::string value = select_.value(0, position),
+    const std::string& standIn = select_.column(0, position).standInCollation;
+    const std::string value = select_.value(0, position) + (standIn.empty() ? "" : " COLLATE " + standIn),
                       number = std::to_string(argumentCount + conditions.size() + 1);
     const bool isPartial =
         key_.partialMatch && conditions.size() + 1 == partCount && field.type == FieldType::String;

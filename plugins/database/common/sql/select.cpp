@@ -104,6 +104,7 @@ void Select::chooseCollations(const CollationOf& collationOf) {
     for (const auto& [fromField, toField] : link.fields) {
       std::string& chosen = link.collations.emplace_back();
       const Column &from = column(link.fromTable, fromField), &to = column(link.toTable, toField);
+      chosen = from.standInCollation.empty() ? to.standInCollation : from.standInCollation;
       if (!isPlainText(from) || !isPlainText(to)) continue;
       const std::string own = collationOf(tables_[link.fromTable].table, from.name);
       if (own.empty()) continue;

@@ -32,7 +32,8 @@ class Select {
   Select(std::vector<QueryTable>, std::vector<QueryLink>);
 
   // Where both columns of a link have rules of their own by which texts compare, those of the to-table hold,
-  // as in a look-up. PostgreSQL refuses a join that does not say so.
+  // as in a look-up. PostgreSQL refuses a join that does not say so, and SQLite one by a collation that it
+  // lacks.
   using CollationOf = std::function<std::string(const Table&, const std::string& column)>;
   void chooseCollations(const CollationOf&);
 

@@ -9,6 +9,7 @@
 #include <optional>
 
 #include "database/drivers/description_api.h"
+#include "framework/base/text.h"
 #include "platform/base/percent.h"
 #include "platform/system/thread.h"
 #include "platform/system/thread_lock.h"
@@ -239,6 +240,8 @@ class SqliteConnection final : public Connection {
     std::vector<Column> columns;
     for (const auto& row : Connection::catalogRows(kSqliteColumns, 3, {table.name}))
       columns.emplace_back(declaredColumn(row[0], row[1])).isRowNumber = row[2] == "1";
+    for (Column& column : columns)
+      if (!knowsCollationOf(table, column)) column.standInCollation = "BINARY";
     return columns_[table.name] = std::move(columns);
   }
 
@@ -280,6 +283,14 @@ class SqliteConnection final : public Connection {
   }
 
  private:
+  bool knowsCollationOf(const Table& table, const Column& column) const {
+    constexpr std::string_view kOfSqlite[] = {"binary", "nocase", "rtrim"};
+    const char* collation = nullptr;  // A view has none.
+    return sqlite3_table_column_metadata(database_.get(), "main", table.name.c_str(), column.name.c_str(),
+                                         nullptr, &collation, nullptr, nullptr, nullptr) != SQLITE_OK ||
+           !collation || std::ranges::count(kOfSqlite, lowerText(collation));
+  }
+
   std::unique_ptr<Rows> ask(const std::string& query, std::span<const Cell> parameters) override {
     auto statement = prepare(query);
     statement->run(parameters);

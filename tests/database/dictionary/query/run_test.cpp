@@ -417,6 +417,20 @@ TEST_CASE("A query links and searches texts whose columns have rules of their ow
   CHECK(query.rows("Query.id") == Lines{"2"});
 }
 
+TEST_CASE("A query links, sorts and searches texts that have the collation of another program in SQLite") {
+  RunQuery query({}, BackEnd::Sqlite);
+  query.server.execute(R"(
+      CREATE TABLE towns(name text COLLATE NOCASE); INSERT INTO towns VALUES ('Lund'), ('Oslo'), ('Bergen');
+      CREATE TABLE trips(town text, id int); INSERT INTO trips VALUES ('Oslo', 1), ('Lund', 2), ('Bergen', 3);
+      PRAGMA writable_schema = on; UPDATE sqlite_schema SET sql = replace(sql, 'NOCASE', 'LOCALIZED'))");
+  for (const char* table : {"towns", "trips"}) query.addTable(table, query.logOn());
+  query.columns = {{"trips.id"}};
+  query.links = {{"towns.name", "trips.town"}};
+  query.sorts = {{"towns.name", 0}};
+  query.filters = {{"towns.name", condition(DictCondition::Greater), {"D"}}};
+  CHECK(query.rows("Query.id") == Lines{"2", "1"});
+}
+
 TEST_CASE("Who reads a query can serve windows while its server is busy with a row") {
   RunQuery query({"orders"}, BackEnd::Postgres);
   query.sqlText = "SELECT i FROM generate_series(1, 3) i WHERE pg_sleep(0.2 + 0 * i) IS NOT NULL";

@@ -202,6 +202,22 @@ TEST_CASE("PostgreSQL joins texts whose columns have rules of their own for comp
       }
 }
 
+TEST_CASE("SQLite joins and finds texts whose columns have the collation of another program") {
+  const SampleDatabase database(BackEnd::Sqlite, R"(
+      CREATE TABLE a(name text COLLATE NOCASE); INSERT INTO a VALUES ('Lund'), ('Oslo');
+      CREATE TABLE b(name text); INSERT INTO b VALUES ('Oslo'), ('OSLO');
+      PRAGMA writable_schema = on; UPDATE sqlite_schema SET sql = replace(sql, 'NOCASE', 'LOCALIZED'))");
+  DriverSession session(database);
+  const StoredTable a = storedTable(session, "a"), b = storedTable(session, "b");
+  for (const auto& tables : {std::vector{a, b}, {b, a}}) {
+    DriverRead read(session, tables, {{{0, 1, {0}, {0}, SQLJoinType::Equal}}});
+    CHECK(read.rest() == TextRows{{"Oslo", "Oslo"}});
+    CHECK(read.result == 0);
+  }
+  DriverRead found(session, {a}, {.drivesRead = false, .keyFields = {0}});
+  CHECK(found.lookUp(textKeyPart("Oslo", 5)) == TextRows{{"Oslo"}});
+}
+
 TEST_CASE("PostgreSQL joins values that it does not compare by the texts that a report shows") {
   const SampleDatabase database(BackEnd::Postgres, R"(
       CREATE TABLE a(data json, tree xml, place point, area box);
