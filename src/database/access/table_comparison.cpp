@@ -101,8 +101,7 @@ class TableRenumbering {
     // Only the last field may match partially, so that one has to stay the last.
     if (found == now_.indexes.end() && !link.partialMatch)
       found = std::ranges::find_if(now_.indexes, beginsWithAll);
-    if (found == now_.indexes.end())
-      return DBTablesOnSameServer(*link.from, now_) && chooseIndexForEach(toFields, link);
+    if (found == now_.indexes.end()) return now_.isServerTable && chooseIndexForEach(toFields, link);
 
     std::vector<uint16_t> fromFields;
     for (const uint16_t key : std::span(found->keyFields).first(toFields.size()))
@@ -113,7 +112,7 @@ class TableRenumbering {
     return true;
   }
 
-  // Within one server, no index needs to hold all fields of a link. Those of files do.
+  // On a server, no index needs to hold all fields of a link. That of a file does.
   bool chooseIndexForEach(const std::vector<uint16_t>& toFields, DBLinkRecord& link) const {
     std::vector<uint16_t> numbers;
     for (const uint16_t field : toFields) {

@@ -210,11 +210,12 @@ TEST_CASE_FIXTURE(LinkedTablesTest,
     DBReplaceTableRecord(report, places, fileTableOf("Places", {"Zip", "City", "Size"}, {{1}, {2, 1}}));
     CHECK(report.links == DBLinkList{{&orders, {2, 1}, &places, true, 1}});
   }
-  SUBCASE("both tables lie on a server now, which needs no index for all fields of a link") {
+  SUBCASE("the table lies on a server now, which needs no index for all fields of a link") {
     const DBServerLogOn shop = logOnOf("Shop", "Ann");
     report.links = {{&orders, {1, 2}, &places, true, 2}};
-    DBReplaceTableRecord(report, orders, onServer(orders, shop));
     DBTableRecord current = onServer(fileTableOf("Places", {"Size", "City", "Zip"}, {{0}, {1}, {2}}), shop);
+    SUBCASE("as the other one does") { DBReplaceTableRecord(report, orders, onServer(orders, shop)); }
+    SUBCASE("before the other one") {}
     DBReplaceTableRecord(report, places, current);
     CHECK(report.links == DBLinkList{{&orders, {1, 2}, &places, true, 1, {1, 2}}});
   }
