@@ -215,7 +215,7 @@ TEST_CASE(
   report.use("Bookings.Number");
   report.database.serverRequest.userParts.where = {true, "id = 10"};
   CHECK_THROWS_WITH(report.rows(), doctest::Contains("changes that have been made to the SQL query"));
-  report.database.serverRequest.userParts = {};
+  report.database.serverRequest.userParts.where = {.replaced = true};  // Without a text, that is none.
   CHECK(report.rows().size() == kShownRows.size());
 }
 

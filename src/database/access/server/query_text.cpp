@@ -13,6 +13,10 @@ bool isSameClause(const SQLUserParts::Clause& a, const SQLUserParts::Clause& b) 
   return a.replaced == b.replaced && SQLStrEqualI(a.before, b.before) && SQLStrEqualI(a.after, b.after);
 }
 
+bool hasText(const SQLUserParts::Clause& user) {
+  return !user.before.empty() || !user.after.empty();
+}
+
 // Whether the user has written something that no condition and no order of the report can follow. The
 // generated body may stand in brackets of his.
 bool endsStatement(const SQLUserParts::Clause& user) {
@@ -22,7 +26,7 @@ bool endsStatement(const SQLUserParts::Clause& user) {
 }  // namespace
 
 bool SQLChoosesRecords(const SQLUserParts& user) {
-  return user.from.IsEdited() || user.where.IsEdited() || endsStatement(user.orderBy);
+  return hasText(user.from) || hasText(user.where) || endsStatement(user.orderBy);
 }
 
 std::optional<std::string> SQLOnlyStatementOf(std::string_view text, std::string& refusal) {
