@@ -278,33 +278,32 @@ std::string movedWord(const std::string& pdf, const std::string& expected) {
 }
 
 // Nothing that begins at its section's edge, such as that of a column or of a subreport, or beyond it appears
-// on paper. The stream keeps it.
-void dropWhatIsCut(std::vector<PageSection>& sections, int32_t edge = INT32_MAX) {
+// on paper. The stream keeps it. `beyond` keeps what begins so little behind the edge.
+void dropWhatIsCut(std::vector<PageSection>& sections, int32_t beyond, int32_t edge = INT32_MAX) {
   constexpr int32_t kSliver = 2;  // all that is left of a field that was put beyond a column
   for (PageSection& section : sections) {
-    const int32_t right = std::min(section.rect.right, edge);
-    std::erase_if(section.objects,
-                  [&](const PageObject& object) { return object.rect.left >= right - kSliver; });
+    const int32_t right = std::min(section.rect.right, edge), end = right - kSliver + beyond;
+    std::erase_if(section.objects, [&](const PageObject& object) { return object.rect.left >= end; });
     for (PageObject& object : section.objects) {
       // A number stands at the right of a cell that begins before the edge, and so may a turned line.
       if (!object.rotation)
         for (PageLine& line : object.lines)
-          std::erase_if(line.texts, [&](const PageText& text) { return text.x >= right - kSliver; });
+          std::erase_if(line.texts, [&](const PageText& text) { return text.x >= end; });
       else
         std::erase_if(object.lines, [&](const PageLine& line) {
           QMRotation rotation;
           rotation.Set(object.textBox, object.rotation);
           const int32_t across = line.baseline - rotation.UnrotateRect(object.textBox).top;
           const int32_t x = object.rotation == 90 ? object.rect.left + across : object.rect.right - across;
-          return x >= right - kSliver;
+          return x >= end;
         });
       for (PageSheet& subreport : object.subreport)
-        dropWhatIsCut(subreport.sections, std::min(object.rect.right, right));
+        dropWhatIsCut(subreport.sections, beyond, std::min(object.rect.right, right));
     }
   }
 }
-std::string wordsOnPaper(std::vector<PageSection> sections) {
-  dropWhatIsCut(sections);
+std::string wordsOnPaper(std::vector<PageSection> sections, int32_t beyond = 0) {
+  dropWhatIsCut(sections, beyond);
   return vr::wordsOn(sections);
 }
 
@@ -721,7 +720,10 @@ class Together {
       // What stands at the edge of a sheet is cut, and continues on the next one.
       if (!made.overlaps && sheetsOf(page) == 1 && sheet < sheets.size()) {
         const Words onPaper = sortedWords(sheets[sheet]), shown = sortedWords(wordsOnPaper(page.sections));
-        const std::string missing = without(shown, onPaper), added = without(onPaper, shown);
+        // A PDF also has a hidden text that begins less than a quarter of its height behind the edge.
+        constexpr int32_t kQuarter = 100;
+        const Words found = sortedWords(wordsOnPaper(page.sections, kQuarter));
+        const std::string missing = without(shown, onPaper), added = without(onPaper, found);
         CAPTURE(missing);
         CAPTURE(added);
         const bool same = lettersOf(missing) == lettersOf(added) ||

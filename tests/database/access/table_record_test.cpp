@@ -214,7 +214,9 @@ TEST_CASE_FIXTURE(LinkedTablesTest,
     const DBServerLogOn shop = logOnOf("Shop", "Ann");
     report.links = {{&orders, {1, 2}, &places, true, 2}};
     DBTableRecord current = onServer(fileTableOf("Places", {"Size", "City", "Zip"}, {{0}, {1}, {2}}), shop);
-    SUBCASE("as the other one does") { DBReplaceTableRecord(report, orders, onServer(orders, shop)); }
+    SUBCASE("as the other one does") {
+      DBReplaceTableRecord(report, orders, onServer(orders, shop));
+    }
     SUBCASE("before the other one") {}
     DBReplaceTableRecord(report, places, current);
     CHECK(report.links == DBLinkList{{&orders, {1, 2}, &places, true, 1, {1, 2}}});
