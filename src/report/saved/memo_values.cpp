@@ -82,7 +82,10 @@ ByteSource MemoValueSet::sourceOf(std::vector<Extent> extents) const {
 
 ErrorCode MemoValueSet::Append(std::span<DSMemoValueBuffer> values) {
   if (auto e = ensureStore()) return e;
-  if (auto e = entries_.IsPageFull() ? entries_.ClosePage() : ErrorCode())
+  uint64_t size = pages_.empty() ? 0 : pages_.back().data.size();
+  for (const DSMemoValueBuffer& value : values)
+    if (!value.sameAsPrevious) size += kLengthSize + value.GetLength();
+  if (auto e = entries_.IsPageFull() || size > mostPageData ? entries_.ClosePage() : ErrorCode())
     return QMSetError(error::memoValuesNotAppended, e);
   pages_.resize(entries_.GetPageCount() + 1u);
   const bool samePage = entries_.GetCurrentCount() > 0;

@@ -17,6 +17,9 @@ class MemoValueSet {
  public:
   MemoValueSet(uint16_t fieldCount, RecordKind entryKind, RecordKind dataKind, RecordKindMap&, PageWriter&);
   SavedRecordArray& GetEntries() { return entries_; }
+  // A page with large pictures has fewer records, so that offsets can tell where all of them lie. Only tests
+  // lower it.
+  uint64_t mostPageData = UINT32_MAX;  // bytes
 
   ErrorCode Append(std::span<DSMemoValueBuffer>);  // Fields without a buffer are null.
   ErrorCode ReadRecord(uint32_t number, std::vector<DSMemoValueBuffer>&);

@@ -137,6 +137,47 @@ TEST_CASE("A memo that repeats the one before costs no bytes") {
   CHECK(values[0].GetText() == "abc");
 }
 
+TEST_CASE("Large pictures lie on pages of few records, however many there are") {
+  Report report;
+  RecordKindMap kinds(report.source.GetSharedStorages());
+  PageWriter writer;
+  MemoValueSet memos(2, RecordKind::MemoEntry, RecordKind::MemoData, kinds, writer);
+  memos.mostPageData = 1000;
+  constexpr size_t kSame = SIZE_MAX;  // as the picture before
+  const struct {
+    size_t sizes[2], shown[2];
+  } records[] = {
+      {{400, 0}, {400, 0}},          // page 1
+      {{300, 200}, {300, 200}},      //
+      {{kSame, 300}, {300, 300}},    // page 2
+      {{700, 290}, {700, 290}},      // page 3
+      {{kSame, kSame}, {700, 290}},  //
+      {{1200, 5}, {1200, 5}},        // page 4, which one record fills
+      {{1, kSame}, {1, 5}},          // page 5
+  };
+  std::vector<DSMemoValueBuffer> values;
+  for (const auto& record : records) {
+    values.assign(2, DSMemoValueBuffer());
+    for (size_t i = 0; i < 2; ++i)
+      if (record.sizes[i] == kSame)
+        values[i].sameAsPrevious = true;
+      else
+        values[i].SetBlock(std::string(record.sizes[i], char(record.sizes[i])));
+    REQUIRE(memos.Append(values) == 0);
+  }
+  REQUIRE(memos.Flush() == 0);
+  CHECK(memos.GetEntries().GetPageCount() == 5);
+  for (uint32_t number = 0; number < std::size(records); ++number) {
+    CAPTURE(number);
+    REQUIRE(memos.ReadRecord(number, values) == 0);
+    for (size_t i = 0; i < 2; ++i) {
+      REQUIRE(values[i].Load() == 0);
+      const size_t size = records[number].shown[i];
+      CHECK(values[i].GetBlock() == std::string(size, char(size)));
+    }
+  }
+}
+
 TEST_CASE("Formula records that come later follow the pages of the records") {
   struct {
     SavedRecordsShape shape;
