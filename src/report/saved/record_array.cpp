@@ -9,7 +9,8 @@
 namespace vr {
 namespace {
 
-constexpr size_t kFirstRoom = 4096;  // bytes; the few records of a subreport often need no more
+constexpr size_t kFirstRoom = 4096;           // bytes; the few records of a subreport often need no more
+constexpr size_t kPagesOfOneBudget = 0x2000;  // an eighth of all that there can be
 
 }  // namespace
 
@@ -41,9 +42,11 @@ void RecordArray::SetUnsorted(bool unsorted) {
 
 // ---- Filling
 
+// The budget grows with the pages, of which there is only a limited number.
 bool RecordArray::IsPageFull() const {
+  const uint64_t budget = uint64_t(pageByteBudget_) << pages_.size() / kPagesOfOneBudget;
   return currentCount_ >= shape_.recordsPerPage ||
-         (pageByteBudget_ && currentCount_ && uint64_t(currentCount_ + 1) * shape_.width > pageByteBudget_);
+         (budget && currentCount_ && uint64_t(currentCount_ + 1) * shape_.width > budget);
 }
 
 ErrorCode RecordArray::AppendRecord(std::span<const std::byte> record) {

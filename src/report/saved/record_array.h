@@ -15,8 +15,8 @@ class StoredPiece;
 
 class RecordArray {
  public:
-  // A page is full when it has its count of records, or one more would exceed the budget; 0 sets none. The
-  // map tells where closed pages go. Without one they stay in memory.
+  // A page is full when it has its count of records, or one more would exceed the budget; 0 sets none. Later
+  // pages of many may be larger. The map tells where closed pages go. Without one they stay in memory.
   RecordArray(const PageShape&, uint32_t pageByteBudget, RecordKindMap*, PageCacheLimits = {});
   RecordArray(const RecordArray&) = delete;
   virtual ~RecordArray();

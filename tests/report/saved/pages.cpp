@@ -182,6 +182,17 @@ TEST_CASE("An array refuses the page that no number could name") {
   CHECK(numberAt(array, {0xFFFE, 0}) == 0xFFFE);
 }
 
+TEST_CASE("There is room for many wide records, though few fit on a page") {
+  RecordArray array({RecordKind::Record, 4, 1000}, 8, nullptr);
+  appendNumbers(array, 500'000);
+  CHECK(array.GetPageRecordCount(0) == 2);
+  for (const uint32_t number : {0u, 16'384u, 131'070u, 499'999u}) {
+    PageSlot at;
+    REQUIRE(array.Locate(number, at) == 0);
+    CHECK(numberAt(array, at) == number);
+  }
+}
+
 TEST_CASE("An index keeps to its budget") {
   Stores stores;
   IndexArray index(RecordKind::Index, 1000, 16384, &stores.kinds);
