@@ -541,14 +541,17 @@ class Together {
     if (shown != there) CHECK(shown == here);
   }
 
-  // Each record counts anew where a change has the formulas evaluated again, also one that was left out.
-  void checkCounts(uint32_t seed) {
+  // Each record counts anew where a change has the formulas evaluated again: also one that was left out, if
+  // the selection rests on what is counted.
+  void checkCounts(uint32_t seed, const std::string& selection) {
+    CAPTURE(selection);
     const auto design = [&] {
       const Report report = RandomReport::design(application_, sqlite_, seed).report;
       letServerHelp(report, false, false);
       report.FormulaFields().Add("Tally", "WhileReadingRecords; NumberVar tally := tally + 1");
+      report.FormulaFields().Add("Rest", "WhileReadingRecords; NumberVar rest := {sales.id} mod 3");
       const std::string now = report.RecordSelectionFormula();
-      report.setRecordSelectionFormula((now.empty() ? "" : "(" + now + ") and ") + "{@Tally} mod 3 <> 1");
+      report.setRecordSelectionFormula((now.empty() ? "" : "(" + now + ") and ") + selection);
       band(report, "D", kLine).AddFieldObject("{@Tally}", 9000, 0);
       return report;
     };
@@ -1006,8 +1009,10 @@ TEST_CASE("What has left a report after a run chooses none of its records") {
 
 TEST_CASE("A changed report that selects by what a formula counts shows the same as a new one") {
   Together together;
-  forEachSeed({6, 68, 80},
-              [&](uint32_t seed) { CHECK(failureOf([&] { together.checkCounts(seed); }) == ""); });
+  for (const char* selection : {"{@Tally} mod 3 <> 1", "{@Rest} <> 1"})
+    forEachSeed({6, 68, 80}, [&](uint32_t seed) {
+      CHECK(failureOf([&] { together.checkCounts(seed, selection); }) == "");
+    });
 }
 
 TEST_CASE("A report with its data shows each group with its own records in any region") {

@@ -4,10 +4,12 @@
 
 #include "engine/analysis/items/compiled_copy.h"
 #include "engine/analysis/items/special_fields.h"
+#include "formula/variables/variable.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/selection_terms.h"
 #include "report/document/report_document.h"
+#include "report/fields/field_manager.h"
 #include "report/fields/field_walk.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"
@@ -36,6 +38,19 @@ bool tellsTime(const RDFieldDefinition& field) {
     return static_cast<const RDFormulaFieldDefinition&>(field).GetProperties().UsesCurrentDateTime;
   const auto* special = dynamic_cast<const RDSpecialVarFieldDefinition*>(&field);
   return special && isMoment(special->GetSpecialType());
+}
+
+// Formulas that are evaluated again, without the selection, would miss what it sets.
+bool setsVariablesOfOthers(const RDFormulaFieldDefinition& selection, const RDReportDefinition& report) {
+  if (!selection.GetProperties().AssignsGlobalOrShared) return false;
+  const auto usesThem = [&](const RDFieldDefinition* field) {
+    const CompiledCopy other(static_cast<const RDFormulaFieldDefinition*>(field));
+    return field != &selection && field->IsUsed() &&
+           std::ranges::any_of(selection.GetCompiled().variables, [&](const auto& variable) {
+             return variable->GetScope() != FLScope::Local && other.UsesVariable(*variable);
+           });
+  };
+  return std::ranges::any_of(report.GetFieldManager().GetFields(FieldKind::Formula), usesThem);
 }
 
 // What a special field stands for, such as the report's title, belongs to the selection that names it.
@@ -75,11 +90,8 @@ ErrorCode AnalyseSelections(const RDFormattedReport& report, const DSDataSourceP
 }
 
 bool SelectsByVariables(const RDFormattedReport& report) {
-  FieldCollector fields;
-  for (RDFormulaFieldDefinition* selection : SelectionsInUse(report)) selection->EnumerateFields(fields, {});
-  return std::ranges::any_of(fields, [](const RDFieldDefinition* field) {
-    return field->IsFormulaField() &&
-           CompiledCopy(static_cast<const RDFormulaFieldDefinition*>(field)).UsesSharedVariables();
+  return std::ranges::any_of(SelectionsInUse(report), [&](RDFormulaFieldDefinition* selection) {
+    return SelectsByFormerRecords(*selection) || setsVariablesOfOthers(*selection, report.GetDefinition());
   });
 }
 

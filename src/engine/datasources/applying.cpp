@@ -108,7 +108,7 @@ void DSDataSource::dropUselessRecords(Changes changes, const AnalysisRequest& re
   const auto lackSelected = [&] {
     const bool countsAgain =
         (changes.Has(Change::WhileReadingFormulas) || (changes.Has(Change::Groups) && numbersGroups())) &&
-        selectsByCounting();
+        selectsByVariables();
     return !request.keepRecords && (changes.Has(Change::Filter) || countsAgain) && lacksSelected(selection_);
   };
   if (state_.holdsRecords && !lackRecords && !lackColumns && !needsOriginalOrder && !lackSelected()) return;

@@ -187,8 +187,8 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   const DSDataView* viewOfReport() const;
   bool countsInVariables() const;
   bool sortsByVariables() const;
+  std::vector<RDFormulaFieldDefinition*> selectionsInUse() const;  // also those of alerts and groups
   bool selectsByVariables() const;
-  bool selectsByCounting() const;
   RecordTaking planTaking(const RecordWork&) const;
   ErrorCode takeRecord(const RecordTaking&, bool& passes);
   ErrorCode selectRecord(const RecordTaking&, bool& passes);

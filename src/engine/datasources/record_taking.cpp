@@ -9,6 +9,7 @@
 #include "report/definition/formatted_report.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_walk.h"
+#include "report/selection/selection_analysis.h"
 
 namespace vr {
 namespace {
@@ -72,34 +73,22 @@ bool DSDataSource::sortsByVariables() const {
   });
 }
 
-// Then each record counts in the variables, also one that is left out: "n := n + 1; n mod 3 = 0" selects
-// every third one.
-bool DSDataSource::selectsByVariables() const {
-  const auto rests = [](RDFormulaFieldDefinition* formula) {
-    return formula && restsOnVariables(*formula);
-  };
-  return rests(GetFormattedReport().GetRecordSelectionFormula()) ||
-         rests(GetFormattedReport().GetDefinition().GetSupplementarySelectionFormula()) ||
-         std::ranges::any_of(GetParameters().GetAlerts(),
-                             [&](const auto& alert) { return rests(alert->GetConditionFormula()); }) ||
-         std::ranges::any_of(reportAnalysis().GetGroupsWithoutOthers(), [&](const RDGroupAreaPair* group) {
-           return rests(group->GetGroupOptions().GetSpecifiedOrderFormula());
-         });
+std::vector<RDFormulaFieldDefinition*> DSDataSource::selectionsInUse() const {
+  std::vector<RDFormulaFieldDefinition*> selections = SelectionsInUse(GetFormattedReport());
+  for (const Ref<RDReportAlert>& alert : GetParameters().GetAlerts())
+    selections.push_back(alert->GetConditionFormula());
+  for (const RDGroupAreaPair* group : reportAnalysis().GetGroupsWithoutOthers())
+    selections.push_back(group->GetGroupOptions().GetSpecifiedOrderFormula());
+  std::erase(selections, nullptr);
+  return selections;
 }
 
-// Whether each record may set these variables anew, and not only formulas of before reading. Then the
-// formulas cannot be evaluated again without the records that were left out.
-bool DSDataSource::selectsByCounting() const {
-  if (!selectsByVariables()) return false;
-  FieldCollector fields;
-  for (const auto& formula : RecordTaking::FormulasOf(reportAnalysis(), EvaluationLevel::WhileReading))
-    fields.Add(formula.field);
-  for (RDFormulaFieldDefinition* selection : SelectionsInUse(GetFormattedReport()))
-    selection->EnumerateFields(fields, {});
-  return std::ranges::any_of(fields, [](const RDFieldDefinition* field) {
-    return field->IsFormulaField() && field->IsEvaluatedWhileReadingRecords() &&
-           static_cast<const RDFormulaFieldDefinition*>(field)->GetProperties().AssignsGlobalOrShared;
-  });
+// Then each record counts in the variables, also one that is left out: "n := n + 1; n mod 3 = 0" selects
+// every third one. So the formulas cannot be evaluated again without the records that were left out.
+bool DSDataSource::selectsByVariables() const {
+  return SelectsByVariables(GetFormattedReport()) ||
+         std::ranges::any_of(selectionsInUse(),
+                             [](auto* selection) { return SelectsByFormerRecords(*selection); });
 }
 
 RecordTaking DSDataSource::planTaking(const RecordWork& work) const {
@@ -110,8 +99,11 @@ RecordTaking DSDataSource::planTaking(const RecordWork& work) const {
   if (work.formulas) {
     taking.formulas = RecordTaking::FormulasOf(analysis, EvaluationLevel::WhileReading);
     if (!taking.formulas.empty() && !selectsByVariables()) {
-      const auto ofSelected = std::ranges::stable_partition(
-          taking.formulas, [](const auto& formula) { return !restsOnVariables(*formula.field); });
+      FieldCollector selecting;
+      for (RDFormulaFieldDefinition* selection : selectionsInUse()) selection->EnumerateFields(selecting, {});
+      const auto ofSelected = std::ranges::stable_partition(taking.formulas, [&](const auto& formula) {
+        return !restsOnVariables(*formula.field) || selecting.Contains(formula.field);
+      });
       taking.formulasOfSelected.assign(ofSelected.begin(), ofSelected.end());
       taking.formulas.erase(ofSelected.begin(), ofSelected.end());
     }

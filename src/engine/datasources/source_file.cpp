@@ -339,7 +339,7 @@ void DSDataSource::finishLoading() {
       selection_ = {.texts = std::make_shared<std::optional<SelectionTexts>>()};
     if (!selection_) selection_ = reportAnalysis().GetSelection(GetParameters());
     // Records that were saved without what formulas count in them, while the database was away, serve none.
-    selection_->servesAny = state_.formulasComplete || !selectsByCounting();
+    selection_->servesAny = state_.formulasComplete || !selectsByVariables();
     state_.isSelectionStale = !selection_->servesAny;
   }
   // A save has found them without what the report needs, and nobody has selected them.

@@ -154,6 +154,8 @@ class KeptVariables {
     tellOfFormerRecords_ |= isKept(variable) && !given_.contains(&variable);
   }
   void doAnything() { areGiven_ = tellOfFormerRecords_ = true; }
+  // What is set before records are read has no value of this one.
+  void forgetSince(const KeptVariables& before) { given_ = before.given_; }
 
   // Behind a condition only those have a value that both of its branches give one.
   void beginBranches() { outer_.push_back(given_); }
@@ -189,6 +191,18 @@ bool isCounted(const RDFormulaFieldDefinition& selection) {
                                                 field->IsEvaluatedWhileReadingRecords() &&
                                                 formula->GetCompiled().properties.AssignsGlobalOrShared;
                                        });
+}
+
+// Whether the formula, or one that it names, uses variables that outlive it.
+bool usesKeptVariables(RDFieldDefinition& formula) {
+  FieldCollector fields;  // It also collects the formula itself.
+  formula.EnumerateFields(fields, {});
+  return std::ranges::any_of(fields, [](RDFieldDefinition* field) {
+    const FLFormula* named = field->AsFormula();
+    if (!named || !named->GetCompiled().code) return false;
+    return named->GetCompiled().properties.AssignsGlobalOrShared ||
+           !std::ranges::all_of(named->GetCompiled().code->variables, &FLCode::Variable::isLocal);
+  });
 }
 
 // ---- Fields
@@ -285,7 +299,11 @@ class Analysis {
     if (opcode >= Op::NumberToCurrency && opcode <= Op::NumberRangeArrayToCurrencyRangeArray) return true;
     switch (opcode) {
       case Op::PushFieldValue: return walk.push(hasRanges(field) ? valueOf(*field, walk.depth) : Item{});
+      case Op::EvaluateAfterMark:
+        if (field) static_cast<void>(valueOf(*field, walk.depth));  // It may set variables.
+        return walk.push({});
       case Op::IsNull:
+        if (field && field->IsFormulaField()) static_cast<void>(valueOf(*field, walk.depth));
         return walk.push(hasRanges(field) && isSelectable(*field) ? Item{Item::IsNull, field} : Item{});
       case Op::PushReference:
         if (walk.code.Decode(instruction.next).opcode == Op::LoadVariable)
@@ -372,9 +390,13 @@ class Analysis {
         !(field.IsEvaluatedBeforeReadingRecords() || field.IsEvaluatedWhileReadingRecords()))
       return {};
     const KeptVariables before = variables_;
-    if (auto item = run(*formula->GetCompiled().code, depth + 1)) return std::move(*item);
+    auto item = run(*formula->GetCompiled().code, depth + 1);
+    if (item) {
+      if (field.IsEvaluatedBeforeReadingRecords()) variables_.forgetSince(before);
+      return std::move(*item);
+    }
     variables_ = before;
-    if (formula->GetCompiled().properties.AssignsGlobalOrShared) variables_.doAnything();
+    if (usesKeptVariables(field)) variables_.doAnything();
     return {};
   }
 
@@ -419,6 +441,14 @@ ErrorCode AnalyseSelectionFormula(const RDFormulaFieldDefinition* formula, const
     return 0;
   }
   return accumulator.AddSelection(*item, analysable);
+}
+
+bool SelectsByFormerRecords(RDFormulaFieldDefinition& selection) {
+  const FLCode* code = selection.GetCompiled().code.get();
+  if (!code) return false;
+  const ParameterContext anyValue = [](auto&) { return FLRunValue(); };
+  Analysis analysis(anyValue, /*keepFormulasAsFields=*/false, /*caseSensitive=*/true);
+  return analysis.run(*code, 0) ? analysis.usesFormerRecords(selection) : usesKeptVariables(selection);
 }
 
 }  // namespace vr

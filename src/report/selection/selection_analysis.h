@@ -58,4 +58,9 @@ using ParameterContext = std::function<FLRunValue(const RDPromptingVarFieldDefin
 ErrorCode AnalyseSelectionFormula(const RDFormulaFieldDefinition*, const ParameterContext&,
                                   SelectionAccumulator&, bool& analysable, bool keepFormulasAsFields);
 
+// Whether the selection rests on what formulas have left in variables when they saw the records before:
+// "NumberVar n := n + 1; n mod 3 = 0" selects every third record. A variable that gets its value from the same
+// record does not count. True also where only a run can tell.
+bool SelectsByFormerRecords(RDFormulaFieldDefinition&);
+
 }  // namespace vr

@@ -168,20 +168,52 @@ TEST_CASE("A report that selects by what a formula counts shows the same numbers
          o.definition().SetCaseInsensitiveCompare(!o.definition().IsCaseInsensitiveCompare());
        }},
   };
-  for (const Edit& edit : edits) {
+  const struct {
+    const char *formula, *selection;
+  } counts[] = {
+      {"WhileReadingRecords; NumberVar n := n + 1", "{@Count} mod 3 = 0"},
+      {"WhileReadingRecords; NumberVar last; last + 1", "NumberVar last := {O.Id}; last mod 3 = 0"},
+  };
+  for (size_t i = 0; i < std::size(edits) * std::size(counts); ++i) {
+    const Edit& edit = edits[i / std::size(counts)];
+    const auto& [formula, selection] = counts[i % std::size(counts)];
     CAPTURE(std::string(edit.name));
+    CAPTURE(std::string(selection));
     Orders orders;
     for (const char* column : {"O.Amount", "O.Shipped"}) orders.show(column);
-    RDFieldDefinition& count =
-        orders.show(orders.addFormula("Count", "WhileReadingRecords; NumberVar n := n + 1"));
+    RDFieldDefinition& count = orders.show(orders.addFormula("Count", formula));
     orders.addGroup(orders.addFormula("Is near", "{O.Country} = 'Chile'"));
-    orders.selectRecords("{@Count} mod 3 = 0");
+    orders.selectRecords(selection);
     must(orders.load());
     const auto counted = valuesOf(orders, count);
     CHECK(counted == std::map<std::string, std::string>{{"3", "3"}, {"6", "6"}});
     edit.make(orders);
     must(orders.load());
     CHECK(valuesOf(orders, count) == counted);
+  }
+}
+
+TEST_CASE("A selection with a variable that each record sets anew counts nothing, and needs no other records") {
+  for (const char* selection : {"{@Double} > 6", "NumberVar x := {O.Id}; x > 3", "{O.Id} > {@Least}"}) {
+    CAPTURE(std::string(selection));
+    Orders orders;
+    orders.addFormula("Double", "WhileReadingRecords; NumberVar x := {O.Id} * 2");
+    orders.addFormula("Least", "BeforeReadingRecords; NumberVar least := 3");
+    orders.show("O.Amount");
+    RDFieldDefinition& count =
+        orders.show(orders.addFormula("Count", "WhileReadingRecords; NumberVar n := n + 1"));
+    orders.selectRecords(selection);
+    must(orders.load());
+    const std::map<std::string, std::string> counted = {{"4", "1"}, {"5", "2"}, {"6", "3"}, {"7", "4"}};
+    CHECK(valuesOf(orders, count) == counted);
+    uint32_t& rowsRead = orders.database().server().rowsRead;
+    rowsRead = 0;
+    orders.addGroup(orders.addFormula("Half", "{O.Amount} / 2"));
+    must(orders.load());
+    CHECK(rowsRead == 0);
+    std::set<std::string> numbers;  // in the order of the groups or that of the database
+    for (const auto& [id, number] : valuesOf(orders, count)) numbers.insert(number);
+    CHECK(numbers == std::set<std::string>{"1", "2", "3", "4"});
   }
 }
 

@@ -72,6 +72,37 @@ TEST_CASE("A server that selects and sorts changes no page, and delivers fewer r
   }
 }
 
+TEST_CASE("Formulas count the same records, whoever selects") {
+  const struct {
+    const char *selection, *added, *counted;  // each record's id and number
+  } cases[] = {
+      {"{goods.stock} * 2 > 5 and {goods.id} > 3", "", "4/1 6/2 7/3 8/4 10/5 "},
+      // A variable that each record sets anew tells nothing of the others.
+      {"{@Double} > 5 and {goods.id} > 3", "", "4/1 6/2 7/3 8/4 10/5 "},
+      {"NumberVar x := {goods.stock}; x > 2 and {goods.id} > 3", "", "4/1 6/2 7/3 8/4 10/5 "},
+      {"{@Copy} > 5 and {goods.id} > 3", "", "4/1 6/2 7/3 8/4 10/5 "},
+      {"{@Double} > 5", "{goods.id} > 3", "4/1 6/2 7/3 8/4 10/5 "},
+      {"{@Count} mod 3 = 0 and {goods.id} > 3", "", "6/6 9/9 "},
+  };
+  for (const auto& c : cases)
+    for (BackEnd backEnd : kBackEnds)
+      for (bool serverHelps : {false, true}) {
+        CAPTURE(std::string(c.selection));
+        CAPTURE(int(backEnd));
+        CAPTURE(serverHelps);
+        GoodsReport report(backEnd, serverHelps);
+        report.addFormula("Double", "WhileReadingRecords; NumberVar x := {goods.stock} * 2");
+        report.addFormula("Copy", "EvaluateAfter ({@Double}); NumberVar x");
+        report.addFormula("Count", "WhileReadingRecords; NumberVar n := n + 1");
+        RDFieldDefinition& numbers = report.show(
+            report.addFormula("Numbers", "ToText ({goods.id}, 0, '') + '/' + ToText ({@Count}, 0, '')"));
+        report.select(c.selection);
+        must(report.definition().SetSelectionFormula(
+            *report.definition().GetSupplementarySelectionFormula(), c.added, FLSyntax::Vantrel));
+        CHECK(report.LinkedReport::read({&numbers}) == std::string(c.counted));
+      }
+}
+
 TEST_CASE("Whoever selects finds each rate that a formula names") {
   constexpr int kRates = 200;
   const auto rateAt = [](int i) {

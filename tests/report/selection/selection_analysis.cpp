@@ -71,6 +71,7 @@ TEST_CASE("What selections say about their fields") {
       {"numberVar n; n := n + 1; n mod 3 = 0 and {T.N} > 1", "?"},
       {"{@Counted} mod 3 = 0 and {T.N} > 1", "?"},
       {"numberVar read; read mod 3 = 0 and {T.N} > 1", "?"},
+      {"numberVar m := {@First} + m; m mod 3 = 0 and {T.N} > 1", "?"},
       {"numberVar n; if {T.Y} then n := 1; n < 5 and {T.N} > 1", "?"},
       {"numberVar n; if {T.Y} then n := 1 else n := 2; n < 5 and {T.N} > 1", "4 1! and ?"},
       {"local numberVar n; n := n + 1; n < 5 and {T.N} > 1", "4 1! and ?"},
@@ -81,6 +82,7 @@ TEST_CASE("What selections say about their fields") {
     SelectionReport report;
     report.addFormula("Large", "{T.N} > 100");
     report.addFormula("Counted", "numberVar n := n + 1");
+    report.addFormula("First", "BeforeReadingRecords; numberVar m := 1");
     const FieldReference read(
         nullptr, &report.addFormula("Read", "WhileReadingRecords; numberVar read := read + 1"));
     const Analysed analysed(report, formula);
