@@ -79,6 +79,10 @@ std::vector<RDFormulaFieldDefinition*> SelectionsInUse(const RDFormattedReport& 
 
 ErrorCode AnalyseSelections(const RDFormattedReport& report, const DSDataSourceParameters& parameters,
                             ServerSelectionRangeTree& tree, bool& saysAll) {
+  if (SelectsByVariables(report)) {  // Where one counts records, another may leave out none before.
+    saysAll = false;
+    return 0;
+  }
   const ParameterContext values = ParameterContextOf(parameters);
   for (const RDFormulaFieldDefinition* selection : SelectionsInUse(report)) {
     bool analysable = false;

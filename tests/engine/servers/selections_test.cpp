@@ -83,6 +83,7 @@ TEST_CASE("Formulas count the same records, whoever selects") {
       {"{@Copy} > 5 and {goods.id} > 3", "", "4/1 6/2 7/3 8/4 10/5 "},
       {"{@Double} > 5", "{goods.id} > 3", "4/1 6/2 7/3 8/4 10/5 "},
       {"{@Count} mod 3 = 0 and {goods.id} > 3", "", "6/6 9/9 "},
+      {"{@Count} mod 3 = 0", "{goods.id} > 3", "6/6 9/9 "},
   };
   for (const auto& c : cases)
     for (BackEnd backEnd : kBackEnds)
