@@ -308,7 +308,7 @@ bool DBDriverRegistry::HasLostSession(std::string_view driverName, const DBLogOn
                                       const DBGlobalBuffer* connectBuffer) {
   DBReadWriteLockGuard guard(lock_);
   guard.LockExclusive();
-  return findAmong(lost_, driverName, {logOn, connectBuffer}, DBLogOnMatch::User) != nullptr;
+  return findAmong(lost_, driverName, {logOn, connectBuffer}, DBLogOnMatch::UserOnAnyHost) != nullptr;
 }
 
 void DBDriverRegistry::ForgetLostSessions(uint32_t threadId) {

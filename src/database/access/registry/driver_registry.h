@@ -88,7 +88,7 @@ class DBDriverRegistry {
   // The same for one that FindSessionByLogOn would find. Without any, it answers an outdated session, as who
   // logs off means that too.
   std::shared_ptr<DBSession> TakeUpLostSessionByLogOn(std::string_view driverName, const DBLogOnTexts&);
-  // Whether TakeUpLostSession would find one of this user.
+  // Whether TakeUpLostSession would find one of this user, on any host.
   bool HasLostSession(std::string_view driverName, const DBLogOnTexts&, const DBGlobalBuffer* connectBuffer);
   void ForgetLostSessions(uint32_t threadId);
 

@@ -401,12 +401,18 @@ TEST_CASE_FIXTURE(LogOnTest, "A table without a password shares another user's s
 
 TEST_CASE_FIXTURE(LogOnTest, "Whose log-on is set aside goes on with it, and not with that of another user") {
   report.prepareDone = false;
-  for (const char* user : {"Ann", "Bob"}) REQUIRE(clientLogOn(logOnOf("Shop", user)) == 0);
-  for (const char* user : {"Ann", "Bob"}) {
-    DBDropLostSession(DBRegistry().FindSessionByLogOn("xqstest", logOnOf("Shop", user))->handle);
-    table.logOn = logOnOf("Shop", user, "");
-    CHECK(DBOpenTableSession(report, table) == 0);
-    CHECK(table.logOn->userId == user);
+  for (const std::string connectText : {"", "Server=elsewhere"}) {  // where a program has logged Ann on
+    CAPTURE(connectText);
+    REQUIRE(clientLogOn(logOnOf("Shop", "Ann"), connectText) == 0);
+    REQUIRE(clientLogOn(logOnOf("Shop", "Bob")) == 0);
+    for (const char* user : {"Ann", "Bob"}) {
+      DBDropLostSession(DBRegistry().FindSessionByLogOn("xqstest", logOnOf("Shop", user))->handle);
+      table.logOn = logOnOf("Shop", user, "");
+      table.connectBuffer = nullptr;
+      CHECK(DBOpenTableSession(report, table) == 0);
+      CHECK(table.logOn->userId == user);
+    }
+    CHECK(DBReleaseThreadSessions({.kept = true, .used = true}) == 0);
   }
 }
 
