@@ -95,7 +95,8 @@ ErrorCode AnalyseSelections(const RDFormattedReport& report, const DSDataSourceP
 
 bool SelectsByVariables(const RDFormattedReport& report) {
   return std::ranges::any_of(SelectionsInUse(report), [&](RDFormulaFieldDefinition* selection) {
-    return SelectsByFormerRecords(*selection) || setsVariablesOfOthers(*selection, report.GetDefinition());
+    return FindVariablesOf(*selection).ofFormerRecords ||
+           setsVariablesOfOthers(*selection, report.GetDefinition());
   });
 }
 
@@ -113,7 +114,9 @@ std::optional<SelectionTexts> DescribeSelections(const RDFormattedReport& report
   SelectionTexts texts;
   FieldCollector fields;
   const std::vector<RDFormulaFieldDefinition*> selections = SelectionsInUse(report);
+  if (SelectsByVariables(report)) return {};
   for (RDFormulaFieldDefinition* selection : selections) {
+    if (FindVariablesOf(*selection).ofOthers) return {};
     addConditions(*selection, texts);
     selection->EnumerateFields(fields, {});
   }
@@ -122,7 +125,6 @@ std::optional<SelectionTexts> DescribeSelections(const RDFormattedReport& report
     countsFromDate |= tellsTime(*field);
     if (!field->IsFormulaField()) continue;
     const auto* formula = static_cast<const RDFormulaFieldDefinition*>(field);
-    if (CompiledCopy(formula).UsesSharedVariables()) return {};
     if (!std::ranges::count(selections, formula))
       texts.push_back(formula->GetFormulaName() + "\n" + formula->GetFormulaText());
   }

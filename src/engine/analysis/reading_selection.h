@@ -30,7 +30,7 @@ ErrorCode AnalyseSelections(const RDFormattedReport&, const DSDataSourceParamete
                             ServerSelectionRangeTree&, bool& saysAll);
 
 // All that a record has to meet, in alphabetical order: conditions, and the texts of formulas that they use.
-// Nothing if one of the formulas uses variables that others may set.
+// Nothing if they rest on variables that others may set.
 using SelectionTexts = std::vector<std::string>;
 std::optional<SelectionTexts> DescribeSelections(const RDFormattedReport&);
 

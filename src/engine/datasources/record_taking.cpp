@@ -88,7 +88,7 @@ std::vector<RDFormulaFieldDefinition*> DSDataSource::selectionsInUse() const {
 bool DSDataSource::selectsByVariables() const {
   return SelectsByVariables(GetFormattedReport()) ||
          std::ranges::any_of(selectionsInUse(),
-                             [](auto* selection) { return SelectsByFormerRecords(*selection); });
+                             [](auto* selection) { return FindVariablesOf(*selection).ofFormerRecords; });
 }
 
 RecordTaking DSDataSource::planTaking(const RecordWork& work) const {

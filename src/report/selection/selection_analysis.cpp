@@ -230,6 +230,7 @@ class Analysis {
   bool usesFormerRecords(const RDFormulaFieldDefinition& selection) const {
     return variables_.tellOfFormerRecords() && (variables_.areGiven() || isCounted(selection));
   }
+  bool usesVariablesOfOthers() const { return variables_.tellOfFormerRecords(); }
   // Whether the item is all that the formula does. It may also set variables, and a null stops it where it
   // computes what nobody takes.
   bool isAll() const { return !dropsValues_ && !variables_.areGiven(); }
@@ -443,12 +444,17 @@ ErrorCode AnalyseSelectionFormula(const RDFormulaFieldDefinition* formula, const
   return accumulator.AddSelection(*item, analysable);
 }
 
-bool SelectsByFormerRecords(RDFormulaFieldDefinition& selection) {
+SelectionVariables FindVariablesOf(RDFormulaFieldDefinition& selection) {
   const FLCode* code = selection.GetCompiled().code.get();
-  if (!code) return false;
-  const ParameterContext anyValue = [](auto&) { return FLRunValue(); };
+  if (!code) return {};
+  const ParameterContext anyValue = [](auto&) {
+    return FLRunValue();
+  };
   Analysis analysis(anyValue, /*keepFormulasAsFields=*/false, /*caseSensitive=*/true);
-  return analysis.run(*code, 0) ? analysis.usesFormerRecords(selection) : usesKeptVariables(selection);
+  if (analysis.run(*code, 0))
+    return {analysis.usesVariablesOfOthers(), analysis.usesFormerRecords(selection)};
+  const bool usesAny = usesKeptVariables(selection);
+  return {usesAny, usesAny};
 }
 
 }  // namespace vr

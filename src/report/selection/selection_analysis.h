@@ -58,9 +58,13 @@ using ParameterContext = std::function<FLRunValue(const RDPromptingVarFieldDefin
 ErrorCode AnalyseSelectionFormula(const RDFormulaFieldDefinition*, const ParameterContext&,
                                   SelectionAccumulator&, bool& analysable, bool keepFormulasAsFields);
 
-// Whether the selection rests on what formulas have left in variables when they saw the records before:
-// "NumberVar n := n + 1; n mod 3 = 0" selects every third record. A variable that gets its value from the same
-// record does not count. True also where only a run can tell.
-bool SelectsByFormerRecords(RDFormulaFieldDefinition&);
+// What a selection has from variables, apart from those to which it gives a value for each record itself, or
+// by the formulas that it names. Both are true where only a run can tell.
+struct SelectionVariables {
+  bool ofOthers = false;  // Other formulas may have set some.
+  // Some were set for the records before: "NumberVar n := n + 1; n mod 3 = 0" selects every third one.
+  bool ofFormerRecords = false;
+};
+SelectionVariables FindVariablesOf(RDFormulaFieldDefinition& selection);
 
 }  // namespace vr

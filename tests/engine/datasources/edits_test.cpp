@@ -193,7 +193,8 @@ TEST_CASE("A report that selects by what a formula counts shows the same numbers
   }
 }
 
-TEST_CASE("A selection with a variable that each record sets anew counts nothing, and needs no other records") {
+TEST_CASE(
+    "A selection with a variable that each record sets anew counts nothing, and needs no other records") {
   for (const char* selection : {"{@Double} > 6", "NumberVar x := {O.Id}; x > 3", "{O.Id} > {@Least}"}) {
     CAPTURE(std::string(selection));
     Orders orders;
@@ -214,6 +215,14 @@ TEST_CASE("A selection with a variable that each record sets anew counts nothing
     std::set<std::string> numbers;  // in the order of the groups or that of the database
     for (const auto& [id, number] : valuesOf(orders, count)) numbers.insert(number);
     CHECK(numbers == std::set<std::string>{"1", "2", "3", "4"});
+    orders.selectRecords(std::string(selection) + " and {O.Id} <> 5");
+    must(orders.load());
+    CHECK(valuesOf(orders, count).size() == 3);
+    orders.selectRecords(selection);
+    must(orders.load());
+    CHECK(valuesOf(orders, count).size() == 4);
+    const bool hasStatements = selection[0] != '{';  // Their conditions are not told apart.
+    CHECK((rowsRead > 0) == hasStatements);
   }
 }
 

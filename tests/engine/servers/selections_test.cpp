@@ -98,8 +98,8 @@ TEST_CASE("Formulas count the same records, whoever selects") {
         RDFieldDefinition& numbers = report.show(
             report.addFormula("Numbers", "ToText ({goods.id}, 0, '') + '/' + ToText ({@Count}, 0, '')"));
         report.select(c.selection);
-        must(report.definition().SetSelectionFormula(
-            *report.definition().GetSupplementarySelectionFormula(), c.added, FLSyntax::Vantrel));
+        must(report.definition().SetSelectionFormula(*report.definition().GetSupplementarySelectionFormula(),
+                                                     c.added, FLSyntax::Vantrel));
         CHECK(report.LinkedReport::read({&numbers}) == std::string(c.counted));
       }
 }
