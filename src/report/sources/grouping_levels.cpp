@@ -366,11 +366,18 @@ class LevelSearch {
   // That of the outermost group whose records all have the same value of the field, or the details.
   uint16_t levelOfSingleValues(const RDFieldDefinition& field) const {
     const uint16_t exact = ValueOrder::Exact(field.GetValueType(), nullptr).condition;
-    for (uint16_t n = 0; const RDGroupAreaPair* group = report_.GetGroupAreaPair(n); ++n)
-      if (group->GetGroupOptions().GetConditionField() == &field &&
-          group->GetGroupOptions().GetCondition() == exact)
+    for (uint16_t n = 0; const RDGroupAreaPair* group = report_.GetGroupAreaPair(n); ++n) {
+      const RDGroupOptions& options = group->GetGroupOptions();
+      if (options.GetConditionField() == &field && options.GetCondition() == exact &&
+          !reordersOthers(options, n + 1))
         return n + 1;
+    }
     return details_;
+  }
+
+  // "Others" has the values of several groups. Groups within it bring these into another order.
+  bool reordersOthers(const RDGroupOptions& options, uint16_t level) const {
+    return options.GetTopOrBottomN() && !options.DiscardsOtherGroups() && level + 1 < details_;
   }
 
   const GroupLevelUsage& usage_;

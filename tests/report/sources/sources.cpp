@@ -247,6 +247,20 @@ TEST_CASE("Level pairs") {
          r.group(1).groupNameSource = RDGroupOptions::kNameFromFormula;
        },
        "3", "2 3", "Shows one of several values of a group's field"},
+      {"one of the values that others have, in the order of an inner group",
+       [](R r) {
+         r.group(1).SetTopOrBottomN(2, /*discardOthers=*/false);
+         r.hide(2);
+         r.show(1, r.field("Customers.Country"));
+       },
+       "3", "1 2 3", "Shows one of several values of a group's field"},
+      {"a value that all records of a group have, where others are left out",
+       [](R r) {
+         r.group(1).SetTopOrBottomN(2, /*discardOthers=*/true);
+         r.hide(2);
+         r.show(1, r.field("Customers.Country"));
+       },
+       "1 2 3", "1 2 3", "Group visibility"},
       {"a week's name",
        [](R r) {
          r.group(1).SetConditionField(&r.field("Orders.Date"));
