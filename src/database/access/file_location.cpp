@@ -64,14 +64,62 @@ std::optional<std::string> findIgnoringCase(const std::string& path) {
   return found.string();
 }
 
+bool isMissing(const std::string& storedPath) {
+  return !fileExists(storedPath) && (isForeignPath(storedPath) || !findIgnoringCase(withSlashes(storedPath)));
+}
+
 // Only where there are some does anybody look at the disk.
 std::vector<std::string> missingNamesakesAmong(std::span<const std::string> storedPaths) {
   std::map<std::string, std::set<std::string>> byName;
   for (const std::string& path : storedPaths) byName[upperText(fileNameOf(path))].insert(path);
   std::vector<std::string> missing;
   for (const auto& [name, paths] : byName)
-    if (paths.size() > 1) std::ranges::copy_if(paths, std::back_inserter(missing), isMissingFile);
+    if (paths.size() > 1) std::ranges::copy_if(paths, std::back_inserter(missing), isMissing);
   return missing;
+}
+
+// Where a stored file lies if it has moved together with the report, which was in `formerFolder` then.
+std::optional<std::string> findMovedFile(std::string_view storedPath, std::string_view formerFolder,
+                                         std::string_view reportFolder) {
+  DBFileLocation place = DBFileLocation::FromPath(storedPath);
+  place.ComputeRelativeFolder(formerFolder);
+  const bool isOnOtherDrive = place.relativeFolder.empty() && !sameStoredPath(place.folder, formerFolder);
+  const std::optional<std::string> path = place.GetPathFromBase(reportFolder);
+  return path && !isOnOtherDrive ? findIgnoringCase(*path) : std::nullopt;
+}
+
+// The deepest folder around all of them. Empty when they lie on different drives.
+std::string folderAround(std::span<const std::string> paths) {
+  std::string folder = paths.empty() ? "" : std::string(folderOf(paths.front()));
+  const auto isWithin = [&](const std::string& path) {
+    return upperText(path).starts_with(upperText(folder));
+  };
+  while (!std::ranges::all_of(paths, isWithin)) folder.resize(withoutLastLevel(folder).size());
+  return folder;
+}
+
+// The folder from which the report has moved together with files of one name, which are gone from their
+// places. It is empty when less than two of them are found.
+std::string findFormerFolder(std::span<const std::string> gone, std::string_view reportFolder) {
+  std::string best;
+  size_t most = 1;
+  const auto consider = [&](const std::string& folder) {
+    std::set<std::string> found;
+    for (const std::string& path : gone)
+      if (auto file = findMovedFile(path, folder, reportFolder)) found.insert(std::move(*file));
+    if (found.size() <= most) return;
+    best = folder;
+    most = found.size();
+  };
+  // A folder around all has moved. The nearest counts: further away may lie another copy.
+  for (std::string_view moved = reportFolder; !moved.empty(); moved = withoutLastLevel(moved))
+    for (std::string around = folderAround(gone); !around.empty();
+         around.resize(withoutLastLevel(around).size()))
+      consider(around + std::string(reportFolder.substr(moved.size())));
+  // Or the report's own folder, with one of them, has another name now.
+  if (best.empty())
+    for (const std::string& path : gone) consider(std::string(folderOf(path)));
+  return best;
 }
 
 }  // namespace
@@ -156,43 +204,15 @@ std::string findStoredFile(std::string_view storedPath, std::string_view reportF
   return findIgnoringCase(fromReport(fileNameOf(storedPath))).value_or(asStored);
 }
 
-std::optional<std::string> findMovedFile(std::string_view storedPath, std::string_view formerFolder,
-                                         std::string_view reportFolder) {
-  DBFileLocation place = DBFileLocation::FromPath(storedPath);
-  place.ComputeRelativeFolder(formerFolder);
-  const bool isOnOtherDrive = place.relativeFolder.empty() && !sameStoredPath(place.folder, formerFolder);
-  const std::optional<std::string> path = place.GetPathFromBase(reportFolder);
-  return path && !isOnOtherDrive ? findIgnoringCase(*path) : std::nullopt;
-}
-
-bool isMissingFile(std::string_view storedPath) {
-  return !fileExists(findStoredFile(storedPath, /*reportFolder=*/{}));
-}
-
-std::string findFormerFolder(std::span<const std::string> allPaths, std::string_view reportFolder) {
-  const std::vector<std::string> storedPaths = missingNamesakesAmong(allPaths);
-  std::string best;
-  std::pair<size_t, bool> bestRank;
-  const auto consider = [&](const std::string& folder) {
-    std::set<std::string> found;
-    for (const std::string& path : storedPaths)
-      if (auto file = findMovedFile(path, folder, reportFolder)) found.insert(std::move(*file));
-    const bool heldAll =
-        std::ranges::all_of(storedPaths, [&](const std::string& path) { return path.starts_with(folder); });
-    const std::pair rank(found.size(), heldAll);
-    if (found.size() < 2 || rank < bestRank) return;
-    best = folder;
-    bestRank = rank;
-  };
-  // Of two that are as good, the later one has more of the report's folder, or stands higher.
-  for (std::string_view moved = reportFolder; !moved.empty(); moved = withoutLastLevel(moved))
-    for (const std::string& path : storedPaths)
-      for (std::string around = folderOf(path); !around.empty();
-           around.resize(withoutLastLevel(around).size())) {
-        const std::string folder = around + std::string(reportFolder.substr(moved.size()));
-        if (findMovedFile(path, folder, reportFolder)) consider(folder);
-      }
-  return best;
+std::map<std::string, std::string> findMovedFiles(std::span<const std::string> storedPaths,
+                                                  std::string_view reportFolder, std::string& formerFolder) {
+  if (formerFolder.empty()) formerFolder = findFormerFolder(missingNamesakesAmong(storedPaths), reportFolder);
+  std::map<std::string, std::string> found;
+  if (formerFolder.empty()) return found;
+  for (const std::string& path : storedPaths)
+    if (isMissing(path))
+      if (auto file = findMovedFile(path, formerFolder, reportFolder)) found[path] = std::move(*file);
+  return found;
 }
 
 bool isRelativePath(std::string_view path) {

@@ -2,6 +2,7 @@
 // finds its data again after both have been moved. Stored paths may come from another system: they may have
 // a drive, "\" as the separator and letters of another case.
 #pragma once
+#include <map>
 #include <optional>
 #include <span>
 #include <string>
@@ -44,16 +45,11 @@ DBFileLocation DBSplitLocation(std::string_view location);
 // beside the report in both ways. A relative path counts from the report's folder. When there is no such
 // file, the answer is the first place that was tried.
 std::string findStoredFile(std::string_view storedPath, std::string_view reportFolder);
-// Whether it is no longer where the report says.
-bool isMissingFile(std::string_view storedPath);
-// Where a stored file lies if it has moved together with the report, which was in `formerFolder` then.
-// Nothing when it is not there.
-std::optional<std::string> findMovedFile(std::string_view storedPath, std::string_view formerFolder,
-                                         std::string_view reportFolder);
-// The folder in which the report was before it moved together with files of one name, within a folder around
-// them all. Of several it is that from which most of them are found, then one that held them all, then that
-// which ends most like the folder now. It is empty when less than two are found.
-std::string findFormerFolder(std::span<const std::string> storedPaths, std::string_view reportFolder);
+// Where stored files lie that have moved together with the report, by their stored paths. Only files of one
+// name tell that; others are found beside the report. `formerFolder` becomes the folder in which the report
+// was, and stays empty when less than two such files are found. A further call may give it back.
+std::map<std::string, std::string> findMovedFiles(std::span<const std::string> storedPaths,
+                                                  std::string_view reportFolder, std::string& formerFolder);
 
 bool isRelativePath(std::string_view path);
 // Whether two stored paths name the same file or folder. Letter case counts, except in paths from a drive or

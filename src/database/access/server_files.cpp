@@ -130,15 +130,11 @@ void DBFollowMovedFiles(DBConnectionRecord& connection, std::span<DBConnectionRe
     for (DBConnectionRecord* other : around)
       std::ranges::move(storedFilesOf(*other), std::back_inserter(files));
   std::string& formerFolder = (isWithin ? *around.front() : connection).formerFolder;
-  if (formerFolder.empty()) {
-    std::vector<std::string> paths;
-    for (const StoredFile& file : files) paths.push_back(file.path);
-    formerFolder = findFormerFolder(paths, folder);
-  }
-  if (formerFolder.empty()) return;
+  std::vector<std::string> paths;
+  for (const StoredFile& file : files) paths.push_back(file.path);
+  const std::map<std::string, std::string> moved = findMovedFiles(paths, folder, formerFolder);
   for (const StoredFile& file : files)
-    if (isMissingFile(file.path))
-      if (const auto found = findMovedFile(file.path, formerFolder, folder)) file.move(*found);
+    if (const auto found = moved.find(file.path); found != moved.end()) file.move(found->second);
 }
 
 void DBLocateServerFiles(DBConnectionRecord& connection) {

@@ -41,16 +41,15 @@ void findMovedDatabases(std::span<const Ref<RDOlapCubeInfo>> cubes, const QMDocB
   const std::string folder = folderOf(FileOfTables(*report));
   std::vector<std::string> paths;
   for (const auto& cube : cubes) paths.push_back(cube->GetTexts().databaseName);
-  const std::string formerFolder = findFormerFolder(paths, folder);
+  std::string formerFolder;
+  const std::map<std::string, std::string> moved = findMovedFiles(paths, folder, formerFolder);
   for (const auto& cube : cubes) {
     OlapCubeTexts texts = cube->GetTexts();
     const std::string& stored = texts.databaseName;
     if (stored.find('/') == std::string::npos || fileExists(stored)) continue;
-    std::optional<std::string> found;
-    if (!formerFolder.empty()) found = findMovedFile(stored, formerFolder, folder);
-    if (!found) found = findStoredFile(stored, folder);
-    if (!fileExists(*found)) continue;
-    texts.databaseName = *found;
+    const std::string found = moved.contains(stored) ? moved.at(stored) : findStoredFile(stored, folder);
+    if (!fileExists(found)) continue;
+    texts.databaseName = found;
     cube->SetTexts(std::move(texts));
   }
 }

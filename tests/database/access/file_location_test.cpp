@@ -90,6 +90,11 @@ TEST_CASE("Files that have moved with a report tell where it was") {
     std::filesystem::create_directory(root / year);
     writeFile(root / (year + "/t.dbf"), "");
   }
+  const auto formerFolderOf = [](const std::vector<std::string>& stored, const std::string& folder) {
+    std::string former;
+    findMovedFiles(stored, folder, former);
+    return former;
+  };
   const struct {
     std::vector<std::string> stored;
     const char* former;
@@ -97,13 +102,13 @@ TEST_CASE("Files that have moved with a report tell where it was") {
       {{"/gone/2023/t.dbf", "/gone/2024/t.dbf"}, "/gone/2024/"},
       {{"/gone/2022/t.dbf", "/gone/2023/t.dbf"}, "/gone/2024/"},  // It used none of those beside it.
       {{"/gone/2022/t.dbf", "/gone/now/t.dbf"}, "/gone/now/"},    // Its own folder was renamed.
-      {{"C:\\Shop\\2022\\T.DBF", "C:\\SHOP\\2023\\T.DBF"}, "C:\\Shop\\2024/"},
+      {{"C:\\Shop\\2022\\T.DBF", "C:\\SHOP\\2023\\T.DBF"}, "C:\\SHOP\\2024/"},
       {{"C:\\Shop\\2022\\T.DBF", "D:\\Shop\\2023\\T.DBF"}, ""},
       {{"/gone/old/t.dbf", "/gone/older/t.dbf"}, ""},  // At most one of them can be that beside the report.
   };
   for (const auto& c : cases) {
     CAPTURE(c.stored[1]);
-    CHECK(findFormerFolder(c.stored, root / "2024/") == c.former);
+    CHECK(formerFolderOf(c.stored, root / "2024/") == c.former);
   }
   // A folder that was copied into another of its name is read where it is now.
   for (const std::string place : {"docs", "docs/2023", "docs/new", "docs/new/2023"}) {
@@ -111,5 +116,12 @@ TEST_CASE("Files that have moved with a report tell where it was") {
     writeFile(root / (place + "/t.dbf"), "");
   }
   const std::vector<std::string> copied = {"/gone/docs/2023/t.dbf", "/gone/docs/t.dbf"};
-  CHECK(findFormerFolder(copied, root / "docs/new/") == "/gone/docs/");
+  CHECK(formerFolderOf(copied, root / "docs/new/") == "/gone/docs/");
+  // Nor does an earlier copy beside its folder count.
+  for (const std::string place : {"Shop/2022", "Shop/2023", "Shop (1)/2022", "Shop (1)/2023"}) {
+    std::filesystem::create_directories(root / place);
+    writeFile(root / (place + "/t.dbf"), "");
+  }
+  CHECK(formerFolderOf({"/gone/Shop/2022/t.dbf", "/gone/Shop/2023/t.dbf"}, root / "Shop (1)/lists/") ==
+        "/gone/Shop/lists/");
 }
