@@ -7,6 +7,7 @@
 #include <set>
 #include <vector>
 
+#include "database/access/folder_names.h"
 #include "framework/base/path.h"
 #include "framework/base/text.h"
 #include "platform/system/file.h"
@@ -43,23 +44,13 @@ std::string_view withoutLastLevel(std::string_view folder) {
 }
 
 std::optional<std::string> findIgnoringCase(const std::string& path) {
-  namespace fs = std::filesystem;
   std::error_code failure;
-  fs::path found;
-  for (const fs::path& level : fs::path(path)) {
-    if (fs::exists(found / level, failure)) {
-      found /= level;
-      continue;
-    }
-    const std::string wanted = upperText(level.string());
-    std::optional<fs::path> match;  // Of several, the first by name, so that every run takes the same.
-    for (fs::directory_iterator entry(found.empty() ? "." : found, failure), end; entry != end;
-         entry.increment(failure)) {
-      const fs::path name = entry->path().filename();
-      if (upperText(name.string()) == wanted && (!match || name < *match)) match = name;
-    }
-    if (!match) return {};
-    found /= *match;
+  std::filesystem::path found;
+  for (const std::filesystem::path& level : std::filesystem::path(path)) {
+    const bool isExact = std::filesystem::exists(found / level, failure);
+    const std::string name = isExact ? level.string() : findNameInFolder(found, level.string());
+    if (name.empty() && !isExact) return {};
+    found /= name;
   }
   return found.string();
 }
