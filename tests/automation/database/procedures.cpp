@@ -442,6 +442,22 @@ TEST_CASE("A value that a program gives counts before and after it verifies a ch
     }
 }
 
+TEST_CASE("A report that a program leads to another procedure goes on with its values") {
+  const SampleDatabase server(BackEnd::Postgres, std::string(kProcedure) +
+                                                     "CREATE FUNCTION of(buyer integer) RETURNS SETOF orders "
+                                                     "LANGUAGE sql AS $$ SELECT * FROM above(0, $1) $$;");
+  const TestReport report;
+  const ClientTables shop(report.document());
+  const client::Report client = handleOf<client::Report>(report.document());
+  client.setEnableParameterPrompting(false);
+  addWithValues(shop, server, "above", {{"lowest", 20}, {"buyer", 2}});
+  CHECK(shop.rows({"above.id"}) == TextRows{{"12"}});
+  client.Database().Tables()[1].setLocation("of");
+  client.Database().Verify();
+  client.DiscardSavedData();  // forgets what the report has for the parameters, not what the procedure has
+  CHECK(shop.rows({"above.id"}) == TextRows{{"10"}, {"12"}});
+}
+
 // To give a function another parameter is to make a further one of that name.
 TEST_CASE("A report goes on with its procedure when others get the same name, and when they go") {
   const char kOfOne[] =
