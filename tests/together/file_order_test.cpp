@@ -161,6 +161,19 @@ TEST_CASE("Records come in the order of their table, whether an index helps to s
         "DO $$BEGIN EXECUTE format('ALTER DATABASE %I SET enable_seqscan = off', current_database()); END$$");
     file_order::checkOrder(add);
   }
+  SUBCASE("A stored procedure") {
+    const SampleDatabase database(BackEnd::Postgres,
+                                  file_order::statementsFor(rows) +
+                                      "CREATE FUNCTION listed() RETURNS SETOF t LANGUAGE sql AS "
+                                      "$$ SELECT * FROM t ORDER BY \"ID\" * 7 % 31 $$;");
+    file_order::checkOrder([&](const client::Report& report) {
+      constexpr int kStoredProcedure = 2;
+      report.Database().Tables().AddStoredProcedure("listed", {}, {}, kStoredProcedure, "XQSODBC.DLL",
+                                                    database.server(), {}, {}, kPostgresUser,
+                                                    kPostgresPassword);
+      report.Database().Tables()[1].setName("t");
+    });
+  }
 }
 
 TEST_CASE("Within its groups, a report keeps the order that its command gives the records") {

@@ -53,6 +53,10 @@ bool hasOrderClause(const std::string& query) {
   return false;
 }
 
+bool mayHaveOwnOrder(const Table& table) {
+  return table.isProcedure() || hasOrderClause(table.query);
+}
+
 }  // namespace
 
 std::string enclosedExpression(std::string_view text) {
@@ -245,9 +249,10 @@ std::string WorkWriter::orderClause(std::vector<std::string>& values) {
   const bool isOneTable = select_.tables().size() == 1 && !work_.userParts.from.IsEdited();
   std::vector<std::string> items;
   sortKeys_.clear();
-  // Rows that are alike to the report's order keep that of their command. The database would mix them.
+  // Rows that are alike to the report's order keep that of their procedure or command, which a database
+  // mixes.
   if (!work_.sorts.empty() && !work_.isGrouped && !work_.isDistinct && select_.tables().size() == 1 &&
-      hasOrderClause(select_.tables()[0].table.query)) {
+      mayHaveOwnOrder(select_.tables()[0].table)) {
     omitted_.sorts = true;
     return {};
   }
