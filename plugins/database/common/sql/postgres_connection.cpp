@@ -325,10 +325,11 @@ class PostgresConnection final : public Connection {
       }
   }
 
-  // Of no row, the server tells the rules but reads nothing. A procedure's columns have none of their own.
+  // Of no row, the server tells the rules but reads nothing. It might run a procedure with constants, though.
   std::string collationOf(const Table& table, const std::string& column) override {
-    if (table.isProcedure()) return {};
-    const std::string one = "SELECT " + quoteName(column) + " FROM " + sourceOf(table) + " AS result LIMIT 0";
+    const std::vector<std::string> arguments(table.parameters.size(), "current_setting('', true)");
+    const std::string one =
+        "SELECT " + quoteName(column) + " FROM " + sourceOf(table, arguments) + " AS result LIMIT 0";
     const auto [known, isNew] = collationsOfColumns_.try_emplace(one);
     if (isNew) {
       known->second = catalogRows("SELECT pg_collation_for((" + one + "))", 1)[0][0];

@@ -184,9 +184,11 @@ TEST_CASE("PostgreSQL joins texts whose columns have rules of their own for comp
       CREATE TABLE a(plain text, bytes varchar(9) COLLATE "C", german text COLLATE "de-x-icu",
                      either text COLLATE anycase, number int);
       INSERT INTO a VALUES ('7', '7', '7', '7', 7), ('Ab', 'Ab', 'Ab', 'Ab', 8);
-      CREATE TABLE b AS SELECT * FROM a; INSERT INTO b VALUES ('aB', 'aB', 'aB', 'aB', 9))");
+      CREATE TABLE b AS SELECT * FROM a; INSERT INTO b VALUES ('aB', 'aB', 'aB', 'aB', 9);
+      CREATE FUNCTION rows_of_b() RETURNS SETOF b LANGUAGE sql AS 'SELECT * FROM b')");
   DriverSession session(database);
-  const StoredTable a = storedTable(session, "a"), b = storedTable(session, "b");
+  const StoredTable a = storedTable(session, "a"), b = storedTable(session, "b"),
+                    rowsOfB = storedTable(session, "rows_of_b");
   constexpr uint16_t kPlain = 0, kEither = 3, kNumber = 4;
   for (uint16_t from = 0; from <= kNumber; ++from)
     for (uint16_t to = 0; to <= kNumber; ++to)
@@ -199,6 +201,8 @@ TEST_CASE("PostgreSQL joins texts whose columns have rules of their own for comp
         const size_t expected = (from == kNumber) != (to == kNumber) ? 1 : isEither ? 3 : 2;
         CHECK(read.rest().size() == expected);
         CHECK(read.result == 0);
+        DriverRead call(session, {a, rowsOfB}, {{{0, 1, {from}, {to}, SQLJoinType::Equal, partialMatch}}});
+        CHECK(call.rest().size() == expected);
       }
 }
 
