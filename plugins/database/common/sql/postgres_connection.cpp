@@ -325,11 +325,12 @@ class PostgresConnection final : public Connection {
       }
   }
 
-  // Of no row, the server tells the rules but reads nothing. It might run a procedure with constants, though.
+  // Of no row, the server tells the rules but reads nothing. With LIMIT 0 it would still compile the work of
+  // a view, for some 0.4 seconds, and with constants for arguments it might run a procedure.
   std::string collationOf(const Table& table, const std::string& column) override {
     const std::vector<std::string> arguments(table.parameters.size(), "current_setting('', true)");
     const std::string one =
-        "SELECT " + quoteName(column) + " FROM " + sourceOf(table, arguments) + " AS result LIMIT 0";
+        "SELECT " + quoteName(column) + " FROM " + sourceOf(table, arguments) + " AS result WHERE false";
     const auto [known, isNew] = collationsOfColumns_.try_emplace(one);
     if (isNew) {
       known->second = catalogRows("SELECT pg_collation_for((" + one + "))", 1)[0][0];
