@@ -94,7 +94,9 @@ std::string folderAround(std::span<const std::string> paths) {
 std::string findFormerFolder(std::span<const std::string> gone, std::string_view reportFolder) {
   std::string best;
   size_t most = 1;
+  std::set<std::string> tried;
   const auto consider = [&](const std::string& folder) {
+    if (!tried.insert(folder).second) return;
     std::set<std::string> found;
     for (const std::string& path : gone)
       if (auto file = findMovedFile(path, folder, reportFolder)) found.insert(std::move(*file));
@@ -102,11 +104,18 @@ std::string findFormerFolder(std::span<const std::string> gone, std::string_view
     best = folder;
     most = found.size();
   };
-  // A folder around all has moved. The nearest counts: further away may lie another copy.
-  for (std::string_view moved = reportFolder; !moved.empty(); moved = withoutLastLevel(moved))
-    for (std::string around = folderAround(gone); !around.empty();
-         around.resize(withoutLastLevel(around).size()))
-      consider(around + std::string(reportFolder.substr(moved.size())));
+  // The nearest counts: further away may lie another copy.
+  const auto considerAround = [&](std::span<const std::string> files) {
+    for (std::string_view moved = reportFolder; !moved.empty(); moved = withoutLastLevel(moved))
+      for (std::string around = folderAround(files); !around.empty();
+           around.resize(withoutLastLevel(around).size()))
+        consider(around + std::string(reportFolder.substr(moved.size())));
+  };
+  // A folder around all has moved.
+  considerAround(gone);
+  // Or one around some: others lay elsewhere, as on another drive. Neighbours by name share the most folders.
+  if (best.empty())
+    for (size_t i = 1; i < gone.size(); ++i) considerAround(gone.subspan(i - 1, 2));
   // Or the report's own folder, with one of them, has another name now.
   if (best.empty())
     for (const std::string& path : gone) consider(std::string(folderOf(path)));

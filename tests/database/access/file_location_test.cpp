@@ -104,6 +104,9 @@ TEST_CASE("Files that have moved with a report tell where it was") {
       {{"/gone/2022/t.dbf", "/gone/now/t.dbf"}, "/gone/now/"},    // Its own folder was renamed.
       {{"C:\\Shop\\2022\\T.DBF", "C:\\SHOP\\2023\\T.DBF"}, "C:\\SHOP\\2024/"},
       {{"\\\\srv\\Shop\\2022\\T.DBF", "\\\\srv\\Shop\\2023\\T.DBF"}, "\\\\srv\\Shop\\2024/"},
+      // The third lay elsewhere, and is gone.
+      {{"/gone/2022/t.dbf", "/gone/2023/t.dbf", "/other/t.dbf"}, "/gone/2024/"},
+      {{"C:\\Shop\\2022\\T.DBF", "C:\\Shop\\2023\\T.DBF", "D:\\Archive\\T.DBF"}, "C:\\Shop\\2024/"},
       {{"C:\\Shop\\2022\\T.DBF", "D:\\Shop\\2023\\T.DBF"}, ""},
       {{"/gone/old/t.dbf", "/gone/older/t.dbf"}, ""},  // At most one of them can be that beside the report.
   };
