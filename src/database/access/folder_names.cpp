@@ -15,14 +15,23 @@ namespace fs = std::filesystem;
 
 using NamesByCapitals = std::unordered_map<std::string, std::string>;
 
+using Clock = std::chrono::steady_clock;
+
 struct Listing {
   fs::file_time_type changed;
+  Clock::time_point listed;
   std::shared_ptr<const NamesByCapitals> names;
 };
 
 constexpr size_t kMostListings = 8;
-// Two changes within one step of a file system's clock leave the same time.
-constexpr std::chrono::milliseconds kClockStep(100);
+// Some servers and devices never tell a new time, however often a folder changes.
+constexpr std::chrono::seconds kLongestUse(2);
+
+// Two changes within one step of a file system's clock leave the same time. Some know whole seconds only.
+std::chrono::milliseconds clockStepOf(fs::file_time_type time) {
+  const bool isWholeSecond = time == std::chrono::floor<std::chrono::seconds>(time);
+  return std::chrono::milliseconds(isWholeSecond ? 2000 : 100);
+}
 
 std::shared_ptr<const NamesByCapitals> listFolder(const fs::path& folder, std::error_code& failure) {
   auto names = std::make_shared<NamesByCapitals>();
@@ -44,13 +53,15 @@ std::shared_ptr<const NamesByCapitals> namesIn(const fs::path& folder) {
   {
     const std::lock_guard lock(changing);
     const auto known = listings.find(folder);
-    if (known != listings.end() && known->second.changed == changed) return known->second.names;
+    if (known != listings.end() && known->second.changed == changed &&
+        Clock::now() - known->second.listed < kLongestUse)
+      return known->second.names;
   }
   std::shared_ptr<const NamesByCapitals> names = listFolder(folder, failure);
-  if (failure || now - changed < kClockStep) return names;
+  if (failure || now - changed < clockStepOf(changed)) return names;
   const std::lock_guard lock(changing);
   if (listings.size() >= kMostListings) listings.clear();
-  listings[folder] = {changed, names};
+  listings[folder] = {changed, Clock::now(), names};
   return names;
 }
 

@@ -1,5 +1,6 @@
 // A report's files are sought again and again, each in several folders, and one of these may be a home folder
-// or a server's share with 100,000 files. So what was listed is remembered until the folder changes.
+// or a server's share with 100,000 files. So what was listed is remembered for two seconds, unless the folder
+// changes before.
 #pragma once
 #include <filesystem>
 #include <string>
