@@ -10,6 +10,7 @@
 #include "report/document/report_document.h"
 #include "report/fields/field_walk.h"
 #include "report/fields/formula_field.h"
+#include "report/fields/used_fields.h"
 
 namespace vr {
 
@@ -65,11 +66,13 @@ ErrorCode DSReportAnalysis::compareAll(Run& run, const AnalysisRequest& request)
   // Nobody may have asked for the result before the first records are read, as those of a subreport.
   if (run_ == runBefore_ && !recordSelection_)
     renewSelection(report_->GetRecordSelectionFormula(), recordSelection_);
-  // For a save in the older format (`direct`) no formula waits: the records are to have all values. But all
-  // formulas are evaluated with one that no longer waits. Where the selection counts records, the numbers of
-  // those that it has left out would be missing then.
+  // For a save in the older format (`direct`) no formula waits, and those that order groups are there too:
+  // the records are to have all values. But all formulas are evaluated with one that is new to them. Where
+  // the selection counts records, the numbers of those that it has left out would be missing then.
   deferred_.clear();
-  if (!request.direct || SelectsByVariables(*report_)) deferred_ = FindDeferredFormulas(*report_);
+  const bool keepsNumbers = request.direct && SelectsByVariables(*report_);
+  if (keepsNumbers) report_->GetUsedFields()->RemoveGroupOrderAndGridFields();
+  if (!request.direct || keepsNumbers) deferred_ = FindDeferredFormulas(*report_);
 
   if (auto e = compareFormulas(run)) return QMSetError(error::formulaCheckFailed, e);
   unstoredFormulas_.clear();

@@ -215,17 +215,33 @@ TEST_CASE("A report keeps its data however often it is saved over its own file, 
 
 TEST_CASE("Files of either format keep what formulas have counted, and the records that are selected by it") {
   constexpr FileFormat kFormats[] = {FileFormat::Current, FileFormat::Older};
+  const struct {
+    const char* name;
+    void (*arrange)(KeptReport&);
+  } orders[] = {
+      {"as read",
+       [](KeptReport&) {
+       }},
+      {"sorted",
+       [](KeptReport& r) {
+         r.sortBy("O.City", vrDescendingOrder);
+       }},
+      {"grouped",
+       [](KeptReport& r) {
+         r.addGroup(r.field("O.City"));
+       }},
+  };
   for (const std::string first : {"BeforeReadingRecords; Global NumberVar n := 10", "10"})
-    for (const bool isInOrder : {false, true}) {
+    for (const auto& order : orders) {
       CAPTURE(first);
-      CAPTURE(isInOrder);
+      CAPTURE(std::string(order.name));
       KeptReport report;
       report.addFormula("First", first);
       report.addFormula("Number", "WhileReadingRecords; Global NumberVar n := n + 1");
       report.addFormula("Last", "WhilePrintingRecords; Global NumberVar n");
       report.select("{@Number} mod 4 = 0");
       report.addFormula("Double", "{O.Id} * 2");
-      if (!isInOrder) report.sortBy("O.City", vrDescendingOrder);
+      order.arrange(report);
       for (const char* name : {"@First", "@Number", "@Last", "@Double"}) report.show(name);
       const std::string pages = report.pages();
       for (const FileFormat format : kFormats)
