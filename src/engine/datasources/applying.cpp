@@ -130,8 +130,9 @@ void DSDataSource::keepRecords(Changes changes, bool direct) {
     discardTotals();
   }
   // What formulas count in variables, they count of the selected records. The others have no values of them.
-  const bool countsOthers =
-      changes.HasAnyOf({Filter, KeptOthersGroups}) && !sharesRecords() && countsInVariables();
+  // A selection that counts begins with the variables of a new reading.
+  const bool countsOthers = changes.HasAnyOf({Filter, KeptOthersGroups}) && !sharesRecords() &&
+                            (countsInVariables() || selectsByVariables());
   if (changes.Has(WhileReadingFormulas) || countsOthers || (changes.Has(Groups) && numbersGroups())) {
     evaluateAgain();
     saved_->SetSortFields(sortKeys, /*propagate=*/false);  // The formulas may lie elsewhere then.

@@ -292,6 +292,26 @@ TEST_CASE(
   CHECK(report.pages() == pages);
 }
 
+TEST_CASE("A selection that counts begins with the first record, whatever was selected and saved before") {
+  constexpr const char* kSelections[] = {"NumberVar n; n := n + 1; n mod 3 = 0",
+                                         "NumberVar n; n := n + 1; n <= 9",
+                                         "NumberVar n; n := n + 1; n > 15"};
+  for (const FileFormat format : {FileFormat::Current, FileFormat::Older}) {
+    CAPTURE(int(format));
+    KeptReport report;
+    report.pages();  // So it has all records.
+    for (const char* selection : kSelections) {
+      CAPTURE(std::string(selection));
+      KeptReport fresh;
+      fresh.select(selection);
+      const std::string pages = fresh.pages();
+      report.select(selection);
+      CHECK(KeptReport(report.save(format)).pages() == pages);
+      CHECK(report.pages() == pages);
+    }
+  }
+}
+
 TEST_CASE("A copy of a report leaves it the records that are not selected now") {
   for (FileFormat format : {FileFormat::Current, FileFormat::Older}) {
     CAPTURE(int(format));
