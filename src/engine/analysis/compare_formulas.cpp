@@ -49,11 +49,15 @@ std::optional<EvaluationLevel> DSReportAnalysis::findOtherVariables() const {
     auto belongs = [&](const RDFormulaFieldDefinition* formula) {
       return formula && GetLevelOf(*formula) == level && report_->GetUsedFields()->Contains(formula);
     };
-    const bool isAnyOther = std::ranges::any_of(items, [&](const auto& item) {
+    auto isOther = [&](const auto& item) {
       const RDFormulaFieldDefinition* formula = AsValueFormula(item->GetField());
       const bool isSame = belongs(formula) && item->compiledCopy.Matches(formula);
       return !isSame && (item->compiledCopy.UsesSharedVariables() || (formula && sharesVariables(*formula)));
-    });
+    };
+    const bool isAnyOther =
+        std::ranges::any_of(items, isOther) || std::ranges::any_of(unstoredFormulas_, [&](const auto& item) {
+          return item->evaluationLevel == level && isOther(item);
+        });
     const bool isAnyNew = std::ranges::any_of(fieldsInUse(FieldKind::Formula), [&](RDFieldDefinition* field) {
       const RDFormulaFieldDefinition* formula = AsValueFormula(field);
       return belongs(formula) && sharesVariables(*formula) && !FindRefersTo(items, formula) &&

@@ -292,6 +292,30 @@ TEST_CASE(
   CHECK(report.pages() == pages);
 }
 
+TEST_CASE("Formulas of an opened report count from what its other formulas set now") {
+  const auto design = [](KeptReport& report, const char* first) {
+    report.addFormula("First", first);
+    report.addFormula("Number", "WhileReadingRecords; NumberVar n := n + 1");
+    for (const char* name : {"@First", "@Number"}) report.show(name);
+    return report.pages();
+  };
+  constexpr const char* kFirst[] = {"BeforeReadingRecords; NumberVar n := 10",
+                                    "BeforeReadingRecords; NumberVar n := 20", "10"};
+  for (const char* before : kFirst)
+    for (const char* now : kFirst) {
+      CAPTURE(std::string(before));
+      CAPTURE(std::string(now));
+      KeptReport report, fresh;
+      design(report, before);
+      const std::string pages = design(fresh, now);
+      report.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
+        CAPTURE(form);
+        opened.setFormula("@First", now);
+        CHECK(opened.pages() == pages);
+      });
+    }
+}
+
 TEST_CASE("A selection that counts begins with the first record, whatever was selected and saved before") {
   constexpr const char* kSelections[] = {"NumberVar n; n := n + 1; n mod 3 = 0",
                                          "NumberVar n; n := n + 1; n <= 9",
