@@ -40,7 +40,6 @@ bool tellsTime(const RDFieldDefinition& field) {
   return special && isMoment(special->GetSpecialType());
 }
 
-// Formulas that are evaluated again, without the selection, would miss what it sets.
 bool setsVariablesOfOthers(const RDFormulaFieldDefinition& selection, const RDReportDefinition& report) {
   if (!selection.GetProperties().AssignsGlobalOrShared) return false;
   const auto usesThem = [&](const RDFieldDefinition* field) {
@@ -93,11 +92,17 @@ ErrorCode AnalyseSelections(const RDFormattedReport& report, const DSDataSourceP
   return 0;
 }
 
-bool SelectsByVariables(const RDFormattedReport& report) {
+bool SelectionSetsVariables(const RDFormattedReport& report) {
   return std::ranges::any_of(SelectionsInUse(report), [&](RDFormulaFieldDefinition* selection) {
-    return FindVariablesOf(*selection).ofFormerRecords ||
-           setsVariablesOfOthers(*selection, report.GetDefinition());
+    return setsVariablesOfOthers(*selection, report.GetDefinition());
   });
+}
+
+bool SelectsByVariables(const RDFormattedReport& report) {
+  return SelectionSetsVariables(report) ||
+         std::ranges::any_of(SelectionsInUse(report), [](RDFormulaFieldDefinition* selection) {
+           return FindVariablesOf(*selection).ofFormerRecords;
+         });
 }
 
 bool SelectsByClock(const RDFormattedReport& report) {

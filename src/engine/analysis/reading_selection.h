@@ -17,8 +17,13 @@ class RDFormulaFieldDefinition;
 // The record selections of the report that have anything to say.
 std::vector<RDFormulaFieldDefinition*> SelectionsInUse(const RDFormattedReport&);
 
-// Whether they count in variables: "NumberVar n := n + 1; n mod 3 = 0" selects every third record. Then all
-// records are read, and have their formulas evaluated. A variable that each record sets anew counts nothing.
+// Whether they set variables that other formulas use. Formulas that are evaluated again, without the
+// selections, would miss what these set.
+bool SelectionSetsVariables(const RDFormattedReport&);
+
+// Whether they do so, or count in variables: "NumberVar n := n + 1; n mod 3 = 0" selects every third record.
+// Then all records are read, and have their formulas evaluated. A variable that each record sets anew counts
+// nothing.
 bool SelectsByVariables(const RDFormattedReport&);
 
 // Whether they select other records on another day, as nobody has set the date of printing.

@@ -6,6 +6,7 @@
 //   other formulas of reading time     evaluate them again
 //   other groups, sorts or summaries   sort or total again
 #include "engine/analysis/reading_order.h"
+#include "engine/analysis/reading_selection.h"
 #include "engine/analysis/report_analysis.h"
 #include "engine/datasources/former_records.h"
 #include "engine/datasources/record_taking.h"
@@ -105,10 +106,11 @@ void DSDataSource::dropUselessRecords(Changes changes, const AnalysisRequest& re
   if (former_ && needsDiscardedRecords(changes, former_->discardsOthers)) former_ = nullptr;
   const bool lackRecords = needsDiscardedRecords(changes, state_.discardsOthers);
   const bool lackColumns = changes.HasAnyOf(kChangesOfColumns) && columns_ != reportAnalysis().GetColumns();
+  // Where the selection counts records, the formulas count those too that it leaves out.
   const auto lackSelected = [&] {
     const bool countsAgain =
         (changes.Has(Change::WhileReadingFormulas) || (changes.Has(Change::Groups) && numbersGroups())) &&
-        selectsByVariables();
+        (SelectionSetsVariables(GetFormattedReport()) || (countsInVariables() && selectsByVariables()));
     return !request.keepRecords && (changes.Has(Change::Filter) || countsAgain) && lacksSelected(selection_);
   };
   if (state_.holdsRecords && !lackRecords && !lackColumns && !needsOriginalOrder && !lackSelected()) return;

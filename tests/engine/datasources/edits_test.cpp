@@ -133,6 +133,50 @@ TEST_CASE("Formulas count only selected records in their variables, whichever se
   }
 }
 
+TEST_CASE("After an edit formulas still count the records that a selection by their count leaves out") {
+  Orders orders;
+  orders.show(orders.addFormula("Count", "WhileReadingRecords; NumberVar n; n := n + 1"));
+  orders.selectRecords("{@Count} mod 3 = 0");
+  must(orders.load());
+  orders.definition().SetRecordSortField(
+      0, std::make_unique<RDSortField>(&orders.addFormula("Last", "-{O.Id}"), vrAscendingOrder));
+  must(orders.load());
+  CHECK(pages(orders) == "0(6/6 3)0/3");
+}
+
+TEST_CASE("What a selection counts by itself is read anew after an edit only where a formula shows it") {
+  const struct {
+    const char* formula;
+    bool reads;
+  } cases[] = {
+      {"WhileReadingRecords; NumberVar n", true},
+      {"WhilePrintingRecords; NumberVar n", true},
+      {"{O.Id} * 2", false},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(std::string(c.formula));
+    const auto design = [&](Orders& orders) {
+      orders.show(orders.addFormula("Shown", c.formula));
+      orders.show("O.Amount");
+      orders.selectRecords("NumberVar n := n + 1; n mod 3 = 0");
+    };
+    const auto edit = [](Orders& orders) {
+      orders.addGroup(orders.addFormula("Double", "{O.Amount} * 2"));
+    };
+    Orders orders, fresh;
+    design(orders);
+    must(orders.load());
+    uint32_t& rowsRead = orders.database().server().rowsRead;
+    rowsRead = 0;
+    edit(orders);
+    must(orders.load());
+    design(fresh);
+    edit(fresh);
+    CHECK(pages(orders) == pages(fresh));
+    CHECK((rowsRead > 0) == c.reads);
+  }
+}
+
 TEST_CASE("Groups by what formulas count are those of the records that are selected now") {
   const auto design = [](Orders& orders) {
     orders.addFormula("Count", "WhileReadingRecords; NumberVar n; n := n + 1");
