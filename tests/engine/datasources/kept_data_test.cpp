@@ -316,6 +316,21 @@ TEST_CASE("Formulas of an opened report count from what its other formulas set n
     }
 }
 
+TEST_CASE("Files keep the records of a second selection that counts, also where it is the only one") {
+  for (const char* first : {"", "{O.Id} > 4"}) {
+    CAPTURE(std::string(first));
+    KeptReport report;
+    report.select(first);
+    must(report.definition().SetSelectionFormula(*report.definition().GetSupplementarySelectionFormula(),
+                                                 "NumberVar n := n + 1; n mod 3 = 0", FLSyntax::Vantrel));
+    const std::string pages = report.pages();
+    report.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
+      CAPTURE(form);
+      CHECK(opened.pages() == pages);
+    });
+  }
+}
+
 TEST_CASE("A selection that counts begins with the first record, whatever was selected and saved before") {
   constexpr const char* kSelections[] = {"NumberVar n; n := n + 1; n mod 3 = 0",
                                          "NumberVar n; n := n + 1; n <= 9",

@@ -184,7 +184,12 @@ ErrorCode DSReportAnalysis::transferRecords(FieldSink& sink) {
   head.whilePrintingFormulas = uint16_t(GetFormulas(EvaluationLevel::WhilePrinting).size());
   head.groupsInOriginalOrder = uint16_t(std::ranges::count_if(
       groups_, [](auto& group) { return group->GetOptions().GetSortDirection() == vrOriginalOrder; }));
-  head.selections = (recordSelection_ ? HasRecordSelection : 0) | (groupSelection_ ? HasGroupSelection : 0);
+  // The file has the second selection as part of the record selection, or in its place.
+  std::unique_ptr<DSFormulaAssociationItem> second;
+  if (sink.IsStoring() && !recordSelection_ && !filterText_.empty())
+    renewSelection(report_->GetDefinition().GetSupplementarySelectionFormula(), second);
+  auto& selection = second ? second : recordSelection_;
+  head.selections = (selection ? HasRecordSelection : 0) | (groupSelection_ ? HasGroupSelection : 0);
   head.archiveText = archiveText_;
   head.sqlExpressions = uint16_t(sqlExpressions_.size());
   head.analysisObjects = uint16_t(analysisObjects_.size());
@@ -214,8 +219,7 @@ ErrorCode DSReportAnalysis::transferRecords(FieldSink& sink) {
   if (auto e = transferItems(sink, kCrossTabs, crossTabs_)) return e;
 
   QMTSLVStream& stream = *sink.Records();
-  for (auto& [bit, item] :
-       {std::pair(HasRecordSelection, &recordSelection_), {HasGroupSelection, &groupSelection_}})
+  for (auto& [bit, item] : {std::pair(HasRecordSelection, &selection), {HasGroupSelection, &groupSelection_}})
     if (head.selections & bit)
       if (auto e = sink.IsStoring() ? (*item)->SaveWithoutTarget(stream) : transferItem(sink, *item))
         return e;
