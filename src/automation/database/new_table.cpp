@@ -54,6 +54,7 @@ Status TakeParameterValues(NewTable& table, const VARIANT& given) {
 static ErrorCode addServerTable(DBDatabaseDefinitionProxy& proxy, NewTable& table) {
   DBSessionHandle session = kNoSession;
   table.logOn->connectText = table.connectText;
+  table.logOn->isForTable = true;
   refuse(ClientLogOn(*table.logOn, session));
   DBServerTableRequest request = {.session = session,
                                   .location = table.location,

@@ -31,7 +31,8 @@ ErrorCode LogOnForCommands(std::string_view connectText, const std::optional<DBS
   DBClientLogOn client = {
       .driverName = kCommandDriver,
       .logOn = {{kCommandServerType, built.source, built.database, who.user}, who.password},
-      .connectText = built.text};
+      .connectText = built.text,
+      .isForTable = true};
   if (auto e = DBLogOnServerByName(client, opened.session)) return e;
   opened.password = who.password;
   return 0;

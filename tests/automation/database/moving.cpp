@@ -18,6 +18,7 @@
 #include "client/TableLinks.h"
 #include "client/viewer/page_source.h"
 #include "client_shop.h"
+#include "database/access/registry/driver_registry.h"
 #include "database/access/tables/choose_tables.h"
 #include "database/dictionary/query/query_block_api.h"
 #include "database/dictionary/query/stored_query.h"
@@ -850,6 +851,88 @@ TEST_CASE("A client logs on by itself") {
                       {"x2sodbc.dll", server.server(), none, kPostgresUser, kPostgresPassword}) == S_OK);
   CHECK(database.call("LogOffServer", {"x2sodbc.dll", server.server(), none, kPostgresUser}) == S_OK);
   CHECK(failed(database.call("LogOffServer", {"x2sodbc.dll", server.server(), none, kPostgresUser})));
+}
+
+TEST_CASE("A log-on ends with the last report that uses it, unless a program relies on it") {
+  const SampleDatabase file(BackEnd::Sqlite, kShop), server(BackEnd::Postgres, kShop);
+  const TestFolder folder;
+  const client::Application application = client::Application::create();
+  const auto add = [](const client::Report& report, const SampleDatabase& from, const char* user = "",
+                      const char* password = "") {
+    report.Database().Tables().Add("orders", {}, {}, {}, kSqlDriver, from.server(), {}, {}, user, password);
+  };
+  const auto logOff = [&] {
+    application.LogOffServer(kSqlDriver, server.server(), {}, kPostgresUser);
+  };
+  {
+    const client::Report report = application.NewReport();
+    add(report, server, kPostgresUser, kPostgresPassword);
+    report.Save(folder / "orders.rpt");
+  }
+  logOff();
+  const auto openAs = [&](const char* user, const char* password) {
+    const client::Report report = application.OpenReport(folder / "orders.rpt");
+    report.Database().Tables()[1].SetLogOnInfo(server.server(), {}, user, password);
+    return report;
+  };
+  const struct {
+    const char* name;
+    std::function<client::Report()> open;
+    bool stays;
+  } cases[] = {
+      {"a table of a file",
+       [&] {
+         const client::Report report = application.NewReport();
+         add(report, file);
+         return report;
+       },
+       false},
+      {"a command on a file",
+       [&] {
+         const client::Report report = application.NewReport();
+         report.Database().AddADOCommand("Driver=SQLite;Database=" + file.server(), "SELECT * FROM orders");
+         return report;
+       },
+       false},
+      {"a report that is logged on", [&] { return openAs(kPostgresUser, kPostgresPassword); }, false},
+      {"a table that shares its log-on",
+       [&] {
+         const client::Report report = openAs(kPostgresUser, kPostgresPassword);
+         CHECK(report.Database().Tables()[1].TestConnectivity());
+         report.ReadRecords();
+         add(report, server, kPostgresUser);
+         return report;
+       },
+       false},
+      {"a table with a password",
+       [&] {
+         const client::Report report = application.NewReport();
+         add(report, server, kPostgresUser, kPostgresPassword);
+         return report;
+       },
+       true},
+      {"a program's own log-on",
+       [&] {
+         application.LogOnServer(kSqlDriver, server.server(), {}, kPostgresUser, kPostgresPassword);
+         const client::Report report = application.NewReport();
+         add(report, server, kPostgresUser);
+         return report;
+       },
+       true},
+  };
+  for (const auto& [name, open, stays] : cases) {
+    INFO(std::string(name));
+    const size_t before = DBRegistry().ListSessions().size();
+    {
+      const client::Report report = open();
+      const client::DatabaseTable table = report.Database().Tables()[1];
+      report.Sections()["D"].AddFieldObject("{" + table.Name() + ".amount}", 0, 0);
+      client::PageSource(report.get()).GetPage({}, 1);
+      CHECK(DBRegistry().ListSessions().size() == before + 1);
+    }
+    CHECK(DBRegistry().ListSessions().size() == before + stays);
+    if (stays) logOff();
+  }
 }
 
 TEST_CASE("A report lets go of its tables when its server fails in a subreport") {

@@ -5,6 +5,7 @@
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/opened_list.h"
 #include "database/access/registry/silent_log_on.h"
+#include "database/access/server_files.h"
 
 namespace vr {
 namespace {
@@ -129,6 +130,12 @@ bool holdsPassword(const DBClientLogOn& client) {
   return !client.logOn.password.empty() || DBWithoutPassword(client.connectText) != client.connectText;
 }
 
+// Anybody can open a database file again, so its session ends with the last report that uses it.
+bool outlivesReports(const DBClientLogOn& client) {
+  return !client.isForTable || holdsPassword(client) ||
+         DBNamedServerFile(client.driverName, client.logOn.serverName, client.connectText).empty();
+}
+
 std::shared_ptr<DBSession> findOpenSession(const DBClientLogOn& client) {
   const DBGlobalBuffer text = DBGlobalBuffer::OfText(client.connectText);
   const auto open = DBRegistry().FindSession(client.driverName, client.logOn, DBLogOnMatch::User, &text);
@@ -238,8 +245,10 @@ ErrorCode DBLogOnAnew(DBClientLogOn& client, DBSessionHandle& handle) {
     session->connectBuffer = std::make_shared<DBGlobalBuffer>(DBGlobalBuffer::OfText(client.connectText));
   SQLLogOnRequest request = {.password = client.logOn.password, .noPrompt = !client.mayPrompt};
   if (auto e = session->LogOn(request)) return e;
+  const bool keeps = outlivesReports(client);
   if (!client.connectText.empty()) client.connectText = session->connectBuffer->Text();
-  handle = keepSession(*enterSession(std::move(session)));
+  session = enterSession(std::move(session));
+  handle = keeps ? keepSession(*session) : session->handle;
   return 0;
 }
 
@@ -252,7 +261,8 @@ ErrorCode DBLogOnServerByName(DBClientLogOn& client, DBSessionHandle& handle) {
         return DBLogOnAnew(own, handle);
       };
       if (leadsElsewhere(*open, client) && !standsIn(*open, logOnHere)) return 0;
-      handle = keepSession(*open);
+      // A table that shares a report's session does not keep it for others.
+      handle = client.isForTable ? open->handle : keepSession(*open);
       return 0;
     }
   if (DBIsRecordSetDriver(client.driverName)) client.mayPrompt = false;
