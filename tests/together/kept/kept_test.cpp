@@ -106,22 +106,22 @@ class Series {
     if (!mayBeOthers && (isWhole ? pages != all : !all.starts_with(pages)))
       return fail("shows\n" + pages + "\ninstead of\n" + all);
     if (isWhole && !mayBeOthers) kept_ = design_;
-    // For a column that they lack, others have been read.
-    if (isWhole && mayBeOthers && kept_ && lacksColumnOf(design_, *kept_)) kept_.reset();
+    // For a column that they lack, or another option, others have been read.
+    if (isWhole && mayBeOthers && kept_ && needsOthers(design_, *kept_)) kept_.reset();
     hasBegun_ = !isWhole && kept_ != design_;
     // For a viewer's selection, and for what follows it, the subreport is read anew too.
     if (hasBegun_ || (hasViewerSelected_ && !isWhole && !isAway_)) noteWhetherAllCame();
   }
-  static bool lacksColumnOf(const StockDesign& wanted, const StockDesign& read) {
+  static bool needsOthers(const StockDesign& wanted, const StockDesign& read) {
     const auto bySize = [](const StockDesign& design) {
       return std::string_view(kRooms[design.rooms]).starts_with("{rooms.size}");
     };
     const auto has = [&](const std::string& group) {
       return std::ranges::count(read.groups, group) > 0;
     };
-    return !std::ranges::all_of(wanted.groups, has) || (bySize(wanted) && !bySize(read)) ||
-           (wanted.showsHighest && !read.showsHighest) || (wanted.crossTab && !read.crossTab) ||
-           (wanted.tree && !read.tree);
+    return wanted.convertsMemos != read.convertsMemos || !std::ranges::all_of(wanted.groups, has) ||
+           (bySize(wanted) && !bySize(read)) || (wanted.showsHighest && !read.showsHighest) ||
+           (wanted.crossTab && !read.crossTab) || (wanted.tree && !read.tree);
   }
   // The details that were read serve any report on them that uses no other column.
   bool hasAllThatItShows() const {
@@ -173,8 +173,8 @@ class Series {
         return fail("opens no group: " + failure);
       return;
     }
-    // For a column that they lack, others have been read.
-    if (isOpened_ && kept_ && lacksColumnOf(design_, *kept_)) noteWhetherAllCame();
+    // For a column that they lack, or another option, others have been read.
+    if (isOpened_ && kept_ && needsOthers(design_, *kept_)) noteWhetherAllCame();
     if (hasViewerSelected_ && !isAway_) noteWhetherAllCame();  // as in judge
     if (isOpened_ || hasViewerSelected_) return;
     hasBegun_ |= kept_ != design_;
@@ -287,6 +287,8 @@ class Series {
     tell("= " + failure);
     if (failure.empty() == isAway_) return fail("refresh: " + failure);
     if (failure.empty()) {
+      // A program's selection comes back after a viewer's, and would ask for the value that has gone.
+      if (shown_.report.ParameterFields().Count()) giveLeast(shown_.report, design_.least);
       isOpened_ = false;
       kept_.reset();  // The subreport has yet to be read.
       hasBegun_ = true;
