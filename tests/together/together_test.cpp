@@ -364,10 +364,19 @@ bool reachesOver(const std::vector<PageSection>& sections) {
 }
 
 // A PDF's reader leaves out the letters that lie beyond the paper: "12:15P" of a time in the last column.
+// Words that touch are one for it: "#2212:15P".
 bool lackEnds(const std::string& printed, const std::string& shown) {
-  return std::ranges::equal(wordsIn(printed), wordsIn(shown), [](const auto& beginning, const auto& word) {
-    return word.starts_with(beginning);
-  });
+  Words left = wordsIn(shown);
+  for (std::string word : wordsIn(printed))
+    while (!word.empty()) {
+      auto part = std::ranges::find_if(left, [&](const auto& whole) { return whole.starts_with(word); });
+      if (part == left.end())
+        part = std::ranges::find_if(left, [&](const auto& whole) { return word.starts_with(whole); });
+      if (part == left.end()) return false;
+      word.erase(0, part->size());
+      left.erase(part);
+    }
+  return left.empty();
 }
 
 // For the report and its subreports.
