@@ -92,7 +92,7 @@ class Sales {
     for (const Sale& sale : sales_) {
       const auto holds = [&](When when) {
         switch (when) {
-          case When::ProductChanges: return before ? !sameProduct(*before, sale) : sale.product.has_value();
+          case When::ProductChanges: return !before || !sameProduct(*before, sale);
           case When::GroupBegins:
             return !before || before->region != sale.region || (plan.group == 2 && before->shop != sale.shop);
           case When::FormulaHolds: return sale.id % 3 == 0;
@@ -130,8 +130,8 @@ class Sales {
 }  // namespace
 
 TEST_CASE("Running totals count what their conditions say, in each run and in the saved report") {
-  forEachSeed(seedsUpTo(12), [](uint32_t seed) {
-    CAPTURE(seed);
+  // The last one begins with a product that is null.
+  forEachSeed({1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 8000033}, [](uint32_t seed) {
     Sales sales(seed);
     const Plan plan = sales.plan();
     const client::Report report = sales.design(plan);
