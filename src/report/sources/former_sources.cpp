@@ -285,7 +285,7 @@ bool DSDataSourceManager::HasOnlyFormerSources() const {
   if (!former_ || former_->links != linksText()) return false;
   const bool fitGroups =
       former_->holdsDetails()
-          ? former_->ranges.back().last == detailLevel()
+          ? former_->ranges.size() == 1 || former_->ranges.back().last == detailLevel()
           // A file that is read takes a range which ends at the details for records, not for groups.
           : former_->ranges.front().last < detailLevel();
   return fitGroups &&

@@ -293,7 +293,11 @@ ErrorCode DSDataSourceManager::CheckStorable() const {
 
 ErrorCode DSDataSourceManager::TakeFormerRecords(bool& any) {
   const bool areFormer = any = HasOnlyFormerSources();
-  if (areFormer) bringBack(std::move(former_));
+  if (areFormer) {
+    bringBack(std::move(former_));
+    // The report may have got groups since, and all records serve those too.
+    if (ranges_.size() == 1 && !HoldsServerGroups()) ApplyLevelRanges({{0, detailLevel()}});
+  }
   for (const Ref<DSDataSourceNodeList>& list : Lists(lists_)) {
     // After a failure the list is still outdated.
     if (!areFormer && list->IsOutdated() && list->Analyse({})) QMClearError();

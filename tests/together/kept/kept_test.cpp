@@ -468,6 +468,30 @@ TEST_CASE("A report keeps its records after a program has discarded those of a s
   }
 }
 
+TEST_CASE(
+    "A file has the records of before an option for reading was turned, also if groups came or went since") {
+  const Application application = Application::create();
+  const StockDatabase stock;
+  const TestFolder folder;
+  const StockDesign plain, boxes{.groups = {"box", "shelf"}};
+  for (const auto& [before, now] : {std::pair{plain, boxes}, {boxes, plain}}) {
+    const StockReport shown(application, stock.server(), before);
+    const std::string pages = shown.pages();
+    stock.setAway(true);
+    StockDesign changed = now;
+    changed.convertsMemos = true;
+    shown.Change(before, changed);
+    shown.report.Save(folder / "kept.rpt");
+    const StockReport opened(application.OpenReport(folder / "kept.rpt"));
+    opened.Change(now, before);
+    CHECK(opened.pages() == pages);
+    shown.Change(changed, before);
+    CHECK(shown.pages() == pages);
+    stock.setAway(false);
+  }
+  DialogScript::failures();  // The driver's own messages.
+}
+
 TEST_CASE("A file has what a subreport has read by itself since the report's data were discarded") {
   const Application application = Application::create();
   const StockDatabase stock;
