@@ -59,15 +59,14 @@ RunningQuery::RunningQuery(std::unique_ptr<sql::Transaction> transaction, sql::S
   if (rows_) makeRoomForLaterTexts(columns);
 }
 
-// Texts without a declared length may be longer further down. They get the room of the longest string, as far
-// as a record has it.
+// Texts without a declared length, such as all expressions of SQLite, may be longer further down. They get
+// the room of the longest string, as far as a record has it.
 void RunningQuery::makeRoomForLaterTexts(std::span<const sql::Column> columns) {
   constexpr size_t kMostBytesOfRecord = 60'000;
   size_t bytes = 0;
   for (const SavedField& field : fields_) bytes += field.length;
   for (size_t i = 0; i < columns.size(); ++i) {
-    const bool isOpen = columns[i].kind == sql::ColumnKind::Text && columns[i].characters == 0 &&
-                        fields_[i].type == FieldType::String &&
+    const bool isOpen = columns[i].characters == 0 && fields_[i].type == FieldType::String &&
                         fields_[i].length < sql::kLengthOfLongestString;
     const size_t more = sql::kLengthOfLongestString - fields_[i].length;
     if (!isOpen || bytes + more > kMostBytesOfRecord) continue;

@@ -807,8 +807,11 @@ TEST_CASE("A query gives a text whole that is longer than the thousands before i
         "UPDATE goods SET note = '" +
         longText + "' WHERE id = 10050");
     query.addTable("goods", query.logOn());
-    query.sqlText = "SELECT note FROM goods ORDER BY id";
-    CHECK(query.rows("Query.note")[10049] == longText);
+    for (const char* value : {"note", "lower(note) AS note"}) {
+      CAPTURE(value);
+      query.sqlText = "SELECT " + std::string(value) + " FROM goods ORDER BY id";
+      CHECK(query.rows("Query.note")[10049] == longText);
+    }
   }
 }
 
