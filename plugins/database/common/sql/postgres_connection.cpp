@@ -331,10 +331,10 @@ class PostgresConnection final : public Connection {
     const std::vector<std::string> arguments(table.parameters.size(), "current_setting('', true)");
     const std::string one =
         "SELECT " + quoteName(column) + " FROM " + sourceOf(table, arguments) + " AS result WHERE false";
-    const auto [known, isNew] = collationsOfColumns_.try_emplace(one);
-    if (isNew) {
-      known->second = catalogRows("SELECT pg_collation_for((" + one + "))", 1)[0][0];
-      if (known->second == "\"default\"") known->second.clear();
+    auto known = collationsOfColumns_.find(one);
+    if (known == collationsOfColumns_.end()) {
+      const std::string collation = catalogRows("SELECT pg_collation_for((" + one + "))", 1)[0][0];
+      known = collationsOfColumns_.emplace(one, collation == "\"default\"" ? "" : collation).first;
     }
     return known->second;
   }

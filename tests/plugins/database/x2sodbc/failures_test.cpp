@@ -237,6 +237,19 @@ TEST_CASE("a query for all columns has those that its table got since it ran las
   }
 }
 
+TEST_CASE("PostgreSQL tells how a column compares also after it has failed to") {
+  const SampleDatabase database(BackEnd::Postgres, "CREATE TABLE t(s text COLLATE \"C\")");
+  const auto session = std::make_shared<sql::Session>(sql::resolveDataSource(
+      {.server = database.server(), .user = kPostgresUser, .password = kPostgresPassword}));
+  const auto collation = [&] {
+    return sql::Transaction(session)->collationOf({.schema = "public", .name = "t"}, "s");
+  };
+  database.execute("ALTER TABLE t RENAME TO away");
+  CHECK_THROWS_AS(collation(), cells::Failure);
+  database.execute("ALTER TABLE away RENAME TO t");
+  CHECK(collation() == "\"C\"");
+}
+
 TEST_CASE("four threads read through one session at once") {
   for (const BackEnd backEnd : kBackEnds) {
     const SampleDatabase database(backEnd, manyRows(backEnd));
