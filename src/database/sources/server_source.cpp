@@ -234,7 +234,8 @@ ErrorCode DBServerTableSource::TestOpen() {
   failure.Note(DBTableSource::TestOpen());
   const std::shared_ptr<DBSession> session = currentSession();
   // A client's log-on was only set aside while its server was away.
-  if (session && !session->keep && std::ranges::count(before, session->handle, &DBSessionEntry::handle) == 0)
+  if (session && !session->IsReliedOn() &&
+      std::ranges::count(before, session->handle, &DBSessionEntry::handle) == 0)
     DBRegistry().RemoveSession(std::exchange(session_, kNoSession));
   return failure.Raise();
 }

@@ -935,6 +935,61 @@ TEST_CASE("A log-on ends with the last report that uses it, unless a program rel
   }
 }
 
+TEST_CASE("A table that was added without a password is read again when its server was away") {
+  const SampleDatabase server(BackEnd::Postgres, kShop);
+  const TestFolder folder;
+  const client::Application application = client::Application::create();
+  const auto add = [&](const client::Report& report, const std::string& table, const char* password = "") {
+    report.Database().Tables().Add(table, {}, {}, {}, kSqlDriver, server.server(), {}, {}, kPostgresUser,
+                                   password);
+    report.Sections()["D"].AddFieldObject("{" + table + ".id}", 0, 0);
+  };
+  const auto read = [](const client::Report& report) {
+    report.DiscardSavedData();
+    return failureOf([&] { report.ReadRecords(); });
+  };
+  {
+    const client::Report report = application.NewReport();
+    add(report, "orders", kPostgresPassword);
+    report.Save(folder / "orders.rpt");
+  }
+  application.LogOffServer(kSqlDriver, server.server(), {}, kPostgresUser);
+
+  enum class First { IsTheSame, StaysOpen, Closes, LogsOnAnewAndCloses };
+  for (const First first : {First::IsTheSame, First::StaysOpen, First::Closes, First::LogsOnAnewAndCloses}) {
+    CAPTURE(int(first));
+    const size_t before = DBRegistry().ListSessions().size();
+    {
+      client::Report withPassword = application.OpenReport(folder / "orders.rpt");
+      withPassword.Database().Tables()[1].SetLogOnInfo(server.server(), {}, kPostgresUser, kPostgresPassword);
+      CHECK(read(withPassword) == "");
+      const client::Report report = first == First::IsTheSame ? withPassword : application.NewReport();
+      const client::DatabaseTables tables = report.Database().Tables();
+      add(report, first == First::IsTheSame ? "customers" : "orders");
+      if (first == First::IsTheSame)
+        report.Database().Links().Add(tables[1], tables[2], "{orders.customer}", "{customers.id}", vrJTEqual,
+                                      vrLTLookupParallel, false, -1);
+      if (first == First::Closes) withPassword = application.NewReport();
+      server.postgres().setAway(true);
+      CHECK(read(report).find("not currently accepting connections") != std::string::npos);
+      server.postgres().setAway(false);
+      if (first == First::LogsOnAnewAndCloses) {
+        CHECK(read(withPassword) == "");
+        withPassword = application.NewReport();
+      }
+      CHECK(read(report) == "");
+      CHECK(report.PrintingStatus().NumberOfRecordSelected() == 3);
+
+      server.postgres().setAway(true);
+      CHECK(read(report) != "");
+      server.postgres().setAway(false);
+    }
+    CHECK(DBRegistry().ListSessions().size() == before);
+    // Nobody else gets what was set aside.
+    CHECK(failureOf([&] { add(application.NewReport(), "orders"); }) == "The server asks for a password.");
+  }
+}
+
 TEST_CASE("A report lets go of its tables when its server fails in a subreport") {
   const SampleDatabase server(BackEnd::Postgres,
                               "CREATE TABLE parts AS SELECT id FROM generate_series(1, 20000) id;"

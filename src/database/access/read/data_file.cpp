@@ -198,10 +198,10 @@ DBServerFile::~DBServerFile() {
   if (open_) (void)Close();
 }
 
-// A session that a client has opened by itself stays, because only its driver knows the password. The next
-// query connects again, or drops it.
+// A session that somebody relies on stays, because only its driver knows the password. The next query
+// connects again, or drops it.
 ErrorCode DBServerFile::watched(ErrorCode result) const {
-  return session_->keep ? result : droppingLostSession(*session_, result);
+  return session_->IsReliedOn() ? result : droppingLostSession(*session_, result);
 }
 
 }  // namespace vr

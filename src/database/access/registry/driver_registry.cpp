@@ -220,11 +220,17 @@ DBSessionHandle DBDriverRegistry::AddSession(std::shared_ptr<DBSession> session)
   guard.LockExclusive();
   const DBConnectionTexts own = {session->logOn, session->connectBuffer.get()};
   lost = findAmong(lost_, session->driver->GetDriverName(), own, DBLogOnMatch::User);
+  DBSessionHandle handle = kNoSession;
   if (lost && DBSameConnection(own, {lost->logOn, lost->connectBuffer.get()}, DBLogOnMatch::User)) {
-    session->keep = true;  // The client relies on it, even if a report has logged on.
-    lost_.erase(lost->handle);
+    // Who relied on that one relies on this one now, even if a report has logged on. Tables wait for its
+    // number.
+    session->keep = lost->keep;
+    session->lent = lost->lent;
+    handle = lost->handle;
+    lost_.erase(handle);
+  } else {
+    handle = nextSession_++;
   }
-  const DBSessionHandle handle = nextSession_++;
   session->handle = handle;
   sessions_.emplace(handle, std::move(session));
   return handle;
@@ -288,7 +294,7 @@ ErrorCode DBDriverRegistry::ReleaseSession(DBSessionHandle handle) {
 
 void DBDriverRegistry::DropLostSession(DBSessionHandle handle) {
   const std::shared_ptr<DBSession> session = LookupSession(handle);
-  if (!session || !session->keep) return RemoveSession(handle);
+  if (!session || !session->IsReliedOn()) return RemoveSession(handle);
   DBReadWriteLockGuard guard(lock_);
   guard.LockExclusive();
   lost_.insert(sessions_.extract(handle));
@@ -311,13 +317,15 @@ bool DBDriverRegistry::HasLostSession(std::string_view driverName, const DBLogOn
   return findAmong(lost_, driverName, {logOn, connectBuffer}, DBLogOnMatch::UserOnAnyHost) != nullptr;
 }
 
-void DBDriverRegistry::ForgetLostSessions(uint32_t threadId) {
+void DBDriverRegistry::ForgetLostSessions(uint32_t threadId,
+                                          const std::function<bool(const DBSession&)>& isNeeded) {
   std::vector<Sessions::node_type> forgotten;  // declared before the guard, as in RemoveSession
   DBReadWriteLockGuard guard(lock_);
   guard.LockExclusive();
   for (auto next = lost_.begin(); next != lost_.end();) {
     const auto lost = next++;
-    if (lost->second->threadId == threadId) forgotten.push_back(lost_.extract(lost));
+    if (lost->second->threadId == threadId && !isNeeded(*lost->second))
+      forgotten.push_back(lost_.extract(lost));
   }
 }
 

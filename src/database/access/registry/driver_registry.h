@@ -1,6 +1,7 @@
 // Which database drivers are installed, which are loaded and by which threads they are used, and the open
 // server sessions. Any thread may call it. Drivers are found only by name in the library's own folders.
 #pragma once
+#include <functional>
 #include <map>
 #include <memory>
 #include <set>
@@ -79,8 +80,8 @@ class DBDriverRegistry {
   ErrorCode ReleaseSession(DBSessionHandle);
   // Removes the session whatever its driver says.
   void RemoveSession(DBSessionHandle);
-  // The same for one whose server cannot be reached. That of a client is only set aside: nobody else knows
-  // its password.
+  // The same for one whose server cannot be reached. One that somebody relies on is only set aside: nobody
+  // else knows its password.
   void DropLostSession(DBSessionHandle);
   // Finds a session that was set aside, as FindSession does, and enters it again. Its driver connects anew.
   std::shared_ptr<DBSession> TakeUpLostSession(std::string_view driverName, const DBLogOnTexts&, DBLogOnMatch,
@@ -90,7 +91,8 @@ class DBDriverRegistry {
   std::shared_ptr<DBSession> TakeUpLostSessionByLogOn(std::string_view driverName, const DBLogOnTexts&);
   // Whether TakeUpLostSession would find one of this user, on any host.
   bool HasLostSession(std::string_view driverName, const DBLogOnTexts&, const DBGlobalBuffer* connectBuffer);
-  void ForgetLostSessions(uint32_t threadId);
+  // Forgets those of a thread that were set aside, but for the needed ones.
+  void ForgetLostSessions(uint32_t threadId, const std::function<bool(const DBSession&)>& isNeeded);
 
  private:
   struct LoadedDriver {

@@ -261,7 +261,8 @@ ErrorCode DBLogOnServerByName(DBClientLogOn& client, DBSessionHandle& handle) {
         return DBLogOnAnew(own, handle);
       };
       if (leadsElsewhere(*open, client) && !standsIn(*open, logOnHere)) return 0;
-      // A table that shares a report's session does not keep it for others.
+      // A table that shares a report's session relies on it, but does not keep it for others.
+      if (client.isForTable) open->lent = true;
       handle = client.isForTable ? open->handle : keepSession(*open);
       return 0;
     }

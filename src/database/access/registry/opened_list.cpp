@@ -93,21 +93,31 @@ std::shared_ptr<DBSession> DBSessionToGoOnWith(DBSessionHandle handle) {
   return nullptr;
 }
 
+// A table also needs a session that was set aside, until it has another one.
+static bool isSessionNeeded(DBSessionHandle session) {
+  bool needed = false;
+  forEachSessionSlot([&](const DBSessionSlot& slot) { needed = needed || slot.Needs(session); });
+  return needed;
+}
+
 ErrorCode DBReleaseDefinitionSessions(DBConnectionRecord& connection) {
   std::set<DBSessionHandle> own;
   for (const auto& table : connection.Tables()) own.insert(std::exchange(table->session, kNoSession));
   FirstFailure failure;
   for (DBSessionHandle handle : sessionsOfThread({}))
-    if (own.contains(handle) && !DBIsSessionUsed(handle)) failure.Note(DBRegistry().ReleaseSession(handle));
+    if (own.contains(handle) && !isSessionNeeded(handle)) failure.Note(DBRegistry().ReleaseSession(handle));
   return failure.Raise();
 }
 
 ErrorCode DBReleaseThreadSessions(DBSessionRelease release) {
-  if (release.kept) DBRegistry().ForgetLostSessions(release.threadId);
+  const auto isNeeded = [&](const DBSession& session) {
+    return !release.kept && (session.keep || isSessionNeeded(session.handle));
+  };
+  DBRegistry().ForgetLostSessions(release.threadId, isNeeded);
   FirstFailure failure;
   for (DBSessionHandle handle : sessionsOfThread(release)) {
     if (release.used) DBForgetSession(handle);
-    if (!DBIsSessionUsed(handle)) failure.Note(DBRegistry().ReleaseSession(handle));
+    if (release.used || !isSessionNeeded(handle)) failure.Note(DBRegistry().ReleaseSession(handle));
   }
   return failure.Raise();
 }

@@ -36,6 +36,8 @@ struct DBSession {
   // Whether its data source has been changed since the log-on, and may lead elsewhere now. Nobody else reads
   // through such a session.
   bool IsOutdated() const;
+  // Whether somebody relies on it who cannot log on anew. Then it is only set aside while its server is away.
+  bool IsReliedOn() const { return keep || lent; }
 
   const std::shared_ptr<PhysSQLDriver> driver;
   const uint32_t threadId;
@@ -44,7 +46,8 @@ struct DBSession {
   DBLogOnTexts logOn;                             // the texts of the state as the log-on left them
   std::shared_ptr<DBGlobalBuffer> connectBuffer;  // may be null
   DBSessionHandle handle = kNoSession;            // given by the registry
-  bool keep = false;      // A client logged on by itself: the session outlives the reports that use it.
+  bool keep = false;  // A client logged on by itself: the session outlives the reports that use it.
+  bool lent = false;  // A table was added to it without a password, and relies on it while its report lives.
   bool standsIn = false;  // Who names no host could not log on without a password, and shares it.
   std::vector<std::shared_ptr<const DBCorrectedLogOn>> corrections;  // See corrected_log_on.h.
 

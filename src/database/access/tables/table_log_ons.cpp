@@ -184,7 +184,7 @@ ErrorCode tryQueryLogOn(const DictConnectInfo& query) {
       return e;
     if (!answer.reused) {
       // It stays where it has taken the place of a client's log-on that was set aside.
-      if (!answer.session->keep) DBRegistry().RemoveSession(answer.session->handle);
+      if (!answer.session->IsReliedOn()) DBRegistry().RemoveSession(answer.session->handle);
       return 0;
     }
     std::vector<SQLTableName> tables;
