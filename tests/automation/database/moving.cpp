@@ -851,6 +851,11 @@ TEST_CASE("A client logs on by itself") {
                       {"x2sodbc.dll", server.server(), none, kPostgresUser, kPostgresPassword}) == S_OK);
   CHECK(database.call("LogOffServer", {"x2sodbc.dll", server.server(), none, kPostgresUser}) == S_OK);
   CHECK(failed(database.call("LogOffServer", {"x2sodbc.dll", server.server(), none, kPostgresUser})));
+
+  // The log-on of a table in a file may have ended with its report.
+  const SampleDatabase file(BackEnd::Sqlite, kShop);
+  CHECK(database.call("LogOffServer", {"x2sodbc.dll", file.server()}) == S_OK);
+  CHECK(failed(database.call("LogOffServer", {"x2sodbc.dll", file.server() + "x"})));
 }
 
 TEST_CASE("A log-on ends with the last report that uses it, unless a program relies on it") {

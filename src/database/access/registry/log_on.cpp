@@ -6,6 +6,7 @@
 #include "database/access/registry/opened_list.h"
 #include "database/access/registry/silent_log_on.h"
 #include "database/access/server_files.h"
+#include "platform/system/file.h"
 
 namespace vr {
 namespace {
@@ -298,6 +299,8 @@ ErrorCode DBLogOffServerByName(std::string_view driverName, const DBLogOnTexts& 
     handle = session->handle;
   else if (auto lost = DBRegistry().TakeUpLostSessionByLogOn(driverName, logOn))
     handle = lost->handle;
+  else if (fileExists(DBNamedServerFile(driverName, logOn.serverName, {})))
+    return 0;  // Its session has ended with the last report that used it.
   return DBLogOffSession(handle);
 }
 
