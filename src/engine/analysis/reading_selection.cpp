@@ -2,9 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/analysis/items/compiled_copy.h"
 #include "engine/analysis/items/special_fields.h"
-#include "formula/variables/variable.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/selection_terms.h"
@@ -13,6 +11,7 @@
 #include "report/fields/field_walk.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"
+#include "report/selection/selection_analysis.h"
 #include "report/sources/parameter_values.h"
 #include "report/sources/parameters.h"
 
@@ -38,18 +37,6 @@ bool tellsTime(const RDFieldDefinition& field) {
     return static_cast<const RDFormulaFieldDefinition&>(field).GetProperties().UsesCurrentDateTime;
   const auto* special = dynamic_cast<const RDSpecialVarFieldDefinition*>(&field);
   return special && isMoment(special->GetSpecialType());
-}
-
-bool setsVariablesOfOthers(const RDFormulaFieldDefinition& selection, const RDReportDefinition& report) {
-  if (!selection.GetProperties().AssignsGlobalOrShared) return false;
-  const auto usesThem = [&](const RDFieldDefinition* field) {
-    const CompiledCopy other(static_cast<const RDFormulaFieldDefinition*>(field));
-    return field != &selection && field->IsUsed() &&
-           std::ranges::any_of(selection.GetCompiled().variables, [&](const auto& variable) {
-             return variable->GetScope() != FLScope::Local && other.UsesVariable(*variable);
-           });
-  };
-  return std::ranges::any_of(report.GetFieldManager().GetFields(FieldKind::Formula), usesThem);
 }
 
 // What a special field stands for, such as the report's title, belongs to the selection that names it.
@@ -93,16 +80,21 @@ ErrorCode AnalyseSelections(const RDFormattedReport& report, const DSDataSourceP
 }
 
 bool SelectionSetsVariables(const RDFormattedReport& report) {
-  return std::ranges::any_of(SelectionsInUse(report), [&](RDFormulaFieldDefinition* selection) {
-    return setsVariablesOfOthers(*selection, report.GetDefinition());
-  });
+  std::vector<RDFormulaFieldDefinition*> setting = SelectionsInUse(report);
+  std::erase_if(setting, [](auto* formula) { return !formula->GetProperties().AssignsGlobalOrShared; });
+  if (setting.empty()) return false;
+  const auto takesAny = [&](RDFieldDefinition* field) {
+    if (!field->IsUsed()) return false;
+    const VariableSet taken = FindTakenVariables(static_cast<RDFormulaFieldDefinition&>(*field));
+    return std::ranges::any_of(setting, [&](auto* selection) { return MaySetAny(*selection, taken); });
+  };
+  return std::ranges::any_of(report.GetDefinition().GetFieldManager().GetFields(FieldKind::Formula),
+                             takesAny);
 }
 
 bool SelectsByVariables(const RDFormattedReport& report) {
   return SelectionSetsVariables(report) ||
-         std::ranges::any_of(SelectionsInUse(report), [](RDFormulaFieldDefinition* selection) {
-           return FindVariablesOf(*selection).ofFormerRecords;
-         });
+         std::ranges::any_of(SelectionsInUse(report), [](auto* one) { return SelectsByFormerRecords(*one); });
 }
 
 bool SelectsByClock(const RDFormattedReport& report) {
@@ -119,9 +111,9 @@ std::optional<SelectionTexts> DescribeSelections(const RDFormattedReport& report
   SelectionTexts texts;
   FieldCollector fields;
   const std::vector<RDFormulaFieldDefinition*> selections = SelectionsInUse(report);
-  if (SelectsByVariables(report)) return {};
+  if (SelectionSetsVariables(report)) return {};
   for (RDFormulaFieldDefinition* selection : selections) {
-    if (FindVariablesOf(*selection).ofOthers) return {};
+    if (!FindTakenVariables(*selection).empty()) return {};
     addConditions(*selection, texts);
     selection->EnumerateFields(fields, {});
   }

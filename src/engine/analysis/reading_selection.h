@@ -17,8 +17,8 @@ class RDFormulaFieldDefinition;
 // The record selections of the report that have anything to say.
 std::vector<RDFormulaFieldDefinition*> SelectionsInUse(const RDFormattedReport&);
 
-// Whether they set variables that other formulas use. Formulas that are evaluated again, without the
-// selections, would miss what these set.
+// Whether they set variables that other formulas take from them. Formulas that are evaluated again, without
+// the selections, would miss what these set.
 bool SelectionSetsVariables(const RDFormattedReport&);
 
 // Whether they do so, or count in variables: "NumberVar n := n + 1; n mod 3 = 0" selects every third record.

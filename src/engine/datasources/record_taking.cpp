@@ -86,9 +86,8 @@ std::vector<RDFormulaFieldDefinition*> DSDataSource::selectionsInUse() const {
 // Then each record counts in the variables, also one that is left out: "n := n + 1; n mod 3 = 0" selects
 // every third one. So the formulas cannot be evaluated again without the records that were left out.
 bool DSDataSource::selectsByVariables() const {
-  return SelectsByVariables(GetFormattedReport()) ||
-         std::ranges::any_of(selectionsInUse(),
-                             [](auto* selection) { return FindVariablesOf(*selection).ofFormerRecords; });
+  return SelectionSetsVariables(GetFormattedReport()) ||
+         std::ranges::any_of(selectionsInUse(), [](auto* one) { return SelectsByFormerRecords(*one); });
 }
 
 RecordTaking DSDataSource::planTaking(const RecordWork& work) const {

@@ -151,9 +151,18 @@ class KeptVariables {
     given_.insert(&variable);
   }
   void use(const FLFormulaVariable& variable) {
-    tellOfFormerRecords_ |= isKept(variable) && !given_.contains(&variable);
+    if (isKept(variable) && !given_.contains(&variable)) taken_.insert(&variable);
   }
-  void doAnything() { areGiven_ = tellOfFormerRecords_ = true; }
+  // Only a run can tell what the formula, and those that it names, do with theirs.
+  void useAllOf(RDFieldDefinition& formula) {
+    FieldCollector fields;  // It also collects the formula itself.
+    formula.EnumerateFields(fields, {});
+    for (RDFieldDefinition* field : fields)
+      if (const FLFormula* named = field->AsFormula()) {
+        areGiven_ |= named->GetCompiled().properties.AssignsGlobalOrShared;
+        for (const auto& variable : named->GetCompiled().variables) use(*variable);
+      }
+  }
   // What is set before records are read has no value of this one.
   void forgetSince(const KeptVariables& before) { given_ = before.given_; }
 
@@ -170,39 +179,28 @@ class KeptVariables {
   }
 
   bool areGiven() const { return areGiven_; }
-  bool tellOfFormerRecords() const { return tellOfFormerRecords_; }
+  const VariableSet& taken() const { return taken_; }
 
  private:
-  using Set = std::set<const FLFormulaVariable*>;
   static bool isKept(const FLFormulaVariable& variable) { return variable.GetScope() != FLScope::Local; }
 
-  Set given_;  // a value, since this record began
-  std::vector<Set> outer_;
-  bool areGiven_ = false, tellOfFormerRecords_ = false;
+  VariableSet given_;  // a value, since this record began
+  VariableSet taken_;  // as others have left them
+  std::vector<VariableSet> outer_;
+  bool areGiven_ = false;
 };
 
-// A formula that is evaluated while records are read sees those too that the selection then leaves out.
-bool isCounted(const RDFormulaFieldDefinition& selection) {
+// Whether the selection counts in variables that it takes: it sets them itself, or a formula that is
+// evaluated while records are read, also for those that the selection then leaves out.
+bool countsIn(const VariableSet& taken, const RDFormulaFieldDefinition& selection) {
+  if (taken.empty()) return false;
+  if (MaySetAny(selection, taken)) return true;
   const RDReportDefinition* report = selection.GetReportDefinition();
-  return report && std::ranges::any_of(report->GetFieldManager().GetFields(FieldKind::Formula),
-                                       [](RDFieldDefinition* field) {
-                                         const FLFormula* formula = field->AsFormula();
-                                         return formula && field->IsUsed() &&
-                                                field->IsEvaluatedWhileReadingRecords() &&
-                                                formula->GetCompiled().properties.AssignsGlobalOrShared;
-                                       });
-}
-
-// Whether the formula, or one that it names, uses variables that outlive it.
-bool usesKeptVariables(RDFieldDefinition& formula) {
-  FieldCollector fields;  // It also collects the formula itself.
-  formula.EnumerateFields(fields, {});
-  return std::ranges::any_of(fields, [](RDFieldDefinition* field) {
-    const FLFormula* named = field->AsFormula();
-    if (!named || !named->GetCompiled().code) return false;
-    return named->GetCompiled().properties.AssignsGlobalOrShared ||
-           !std::ranges::all_of(named->GetCompiled().code->variables, &FLCode::Variable::isLocal);
-  });
+  return report &&
+         std::ranges::any_of(report->GetFieldManager().GetFields(FieldKind::Formula), [&](const auto* field) {
+           return field->IsUsed() && field->IsEvaluatedWhileReadingRecords() &&
+                  MaySetAny(static_cast<const RDFormulaFieldDefinition&>(*field), taken);
+         });
 }
 
 // ---- Fields
@@ -226,11 +224,7 @@ class Analysis {
   Analysis(const ParameterContext& parameters, bool keepFormulasAsFields, bool caseSensitive)
       : parameters_(parameters), keepFormulas_(keepFormulasAsFields), caseSensitive_(caseSensitive) {}
 
-  // What formulas have left in variables when they saw the records before. The selection may be one of them.
-  bool usesFormerRecords(const RDFormulaFieldDefinition& selection) const {
-    return variables_.tellOfFormerRecords() && (variables_.areGiven() || isCounted(selection));
-  }
-  bool usesVariablesOfOthers() const { return variables_.tellOfFormerRecords(); }
+  const VariableSet& takenVariables() const { return variables_.taken(); }
   // Whether the item is all that the formula does. It may also set variables, and a null stops it where it
   // computes what nobody takes.
   bool isAll() const { return !dropsValues_ && !variables_.areGiven(); }
@@ -249,6 +243,16 @@ class Analysis {
     }
     if (walk.stack.size() != 1 || !walk.ends.empty()) return {};
     return std::move(walk.stack.front());
+  }
+
+  // Nothing where only a run can tell.
+  std::optional<Item> follow(RDFieldDefinition& formula, size_t depth) {
+    const KeptVariables before = variables_;
+    auto item = run(*formula.AsFormula()->GetCompiled().code, depth);
+    if (item) return item;
+    variables_ = before;
+    variables_.useAllOf(formula);
+    return {};
   }
 
  private:
@@ -391,14 +395,9 @@ class Analysis {
         !(field.IsEvaluatedBeforeReadingRecords() || field.IsEvaluatedWhileReadingRecords()))
       return {};
     const KeptVariables before = variables_;
-    auto item = run(*formula->GetCompiled().code, depth + 1);
-    if (item) {
-      if (field.IsEvaluatedBeforeReadingRecords()) variables_.forgetSince(before);
-      return std::move(*item);
-    }
-    variables_ = before;
-    if (usesKeptVariables(field)) variables_.doAnything();
-    return {};
+    auto item = follow(field, depth + 1);
+    if (field.IsEvaluatedBeforeReadingRecords()) variables_.forgetSince(before);
+    return item ? std::move(*item) : Item{};
   }
 
   const ParameterContext& parameters_;
@@ -437,24 +436,34 @@ ErrorCode AnalyseSelectionFormula(const RDFormulaFieldDefinition* formula, const
   analysable = item && analysis.isAll();
   // Where it matters which records the report sees, the database may leave out none.
   if (!item || isTruth(*item, true)) return 0;
-  if (analysis.usesFormerRecords(*formula)) {
+  if (countsIn(analysis.takenVariables(), *formula)) {
     analysable = false;
     return 0;
   }
   return accumulator.AddSelection(*item, analysable);
 }
 
-SelectionVariables FindVariablesOf(RDFormulaFieldDefinition& selection) {
-  const FLCode* code = selection.GetCompiled().code.get();
-  if (!code) return {};
+VariableSet FindTakenVariables(RDFormulaFieldDefinition& formula) {
+  KeptVariables all;
+  all.useAllOf(formula);
+  if (all.taken().empty() || !formula.GetCompiled().code) return {};
   const ParameterContext anyValue = [](auto&) {
     return FLRunValue();
   };
   Analysis analysis(anyValue, /*keepFormulasAsFields=*/false, /*caseSensitive=*/true);
-  if (analysis.run(*code, 0))
-    return {analysis.usesVariablesOfOthers(), analysis.usesFormerRecords(selection)};
-  const bool usesAny = usesKeptVariables(selection);
-  return {usesAny, usesAny};
+  static_cast<void>(analysis.follow(formula, 0));
+  return analysis.takenVariables();
+}
+
+bool MaySetAny(const RDFormulaFieldDefinition& formula, const VariableSet& variables) {
+  const FLCompiled& compiled = formula.GetCompiled();
+  return compiled.properties.AssignsGlobalOrShared &&
+         std::ranges::any_of(compiled.variables,
+                             [&](const auto& variable) { return variables.contains(variable.get()); });
+}
+
+bool SelectsByFormerRecords(RDFormulaFieldDefinition& selection) {
+  return countsIn(FindTakenVariables(selection), selection);
 }
 
 }  // namespace vr

@@ -4,6 +4,7 @@
 //   {Orders.Id} > 3 and Length({Customers.Name}) < 9      And { Greater(Orders.Id, 3), Opaque }
 #pragma once
 #include <functional>
+#include <set>
 #include <vector>
 
 #include "formula/values/run_value.h"
@@ -11,6 +12,7 @@
 
 namespace vr {
 
+class FLFormulaVariable;
 class RDFieldDefinition;
 class RDFormulaFieldDefinition;
 class RDPromptingVarFieldDefinition;
@@ -58,13 +60,16 @@ using ParameterContext = std::function<FLRunValue(const RDPromptingVarFieldDefin
 ErrorCode AnalyseSelectionFormula(const RDFormulaFieldDefinition*, const ParameterContext&,
                                   SelectionAccumulator&, bool& analysable, bool keepFormulasAsFields);
 
-// What a selection has from variables, apart from those to which it gives a value for each record itself, or
-// by the formulas that it names. Both are true where only a run can tell.
-struct SelectionVariables {
-  bool ofOthers = false;  // Other formulas may have set some.
-  // Some were set for the records before: "NumberVar n := n + 1; n mod 3 = 0" selects every third one.
-  bool ofFormerRecords = false;
-};
-SelectionVariables FindVariablesOf(RDFormulaFieldDefinition& selection);
+// Variables that outlive a formula.
+using VariableSet = std::set<const FLFormulaVariable*>;
+
+// Those that the formula uses as others have left them. It takes none to which it gives a value before,
+// itself or by a formula that it names, but all where only a run can tell.
+VariableSet FindTakenVariables(RDFormulaFieldDefinition&);
+bool MaySetAny(const RDFormulaFieldDefinition&, const VariableSet&);
+
+// Whether it takes what was set for the records before: "NumberVar n := n + 1; n mod 3 = 0" selects every
+// third one.
+bool SelectsByFormerRecords(RDFormulaFieldDefinition& selection);
 
 }  // namespace vr

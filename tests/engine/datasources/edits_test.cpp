@@ -242,7 +242,8 @@ TEST_CASE(
   for (const char* selection : {"{@Double} > 6", "NumberVar x := {O.Id}; x > 3", "{O.Id} > {@Least}"}) {
     CAPTURE(std::string(selection));
     Orders orders;
-    orders.addFormula("Double", "WhileReadingRecords; NumberVar x := {O.Id} * 2");
+    // It gives the same variable a value of its own.
+    orders.show(orders.addFormula("Double", "WhileReadingRecords; NumberVar x := {O.Id} * 2"));
     orders.addFormula("Least", "BeforeReadingRecords; NumberVar least := 3");
     orders.show("O.Amount");
     RDFieldDefinition& count =

@@ -81,6 +81,10 @@ TEST_CASE("Formulas count the same records, whoever selects") {
       {"{@Double} > 5 and {goods.id} > 3", "", "4/1 6/2 7/3 8/4 10/5 "},
       {"NumberVar x := {goods.stock}; x > 2 and {goods.id} > 3", "", "4/1 6/2 7/3 8/4 10/5 "},
       {"{@Copy} > 5 and {goods.id} > 3", "", "4/1 6/2 7/3 8/4 10/5 "},
+      // So does one that is set before the first record.
+      {"NumberVar least; {goods.stock} > least and {goods.id} > 3", "", "4/1 6/2 7/3 8/4 10/5 "},
+      {"EvaluateAfter ({@Least}); NumberVar least; {goods.stock} > least and {goods.id} > 3", "",
+       "4/1 6/2 7/3 8/4 10/5 "},
       {"{@Double} > 5", "{goods.id} > 3", "4/1 6/2 7/3 8/4 10/5 "},
       {"{@Count} mod 3 = 0 and {goods.id} > 3", "", "6/6 9/9 "},
       {"{@Count} mod 3 = 0", "{goods.id} > 3", "6/6 9/9 "},
@@ -92,7 +96,8 @@ TEST_CASE("Formulas count the same records, whoever selects") {
         CAPTURE(int(backEnd));
         CAPTURE(serverHelps);
         GoodsReport report(backEnd, serverHelps);
-        report.addFormula("Double", "WhileReadingRecords; NumberVar x := {goods.stock} * 2");
+        report.show(report.addFormula("Least", "BeforeReadingRecords; NumberVar least := 2"));
+        report.show(report.addFormula("Double", "WhileReadingRecords; NumberVar x := {goods.stock} * 2"));
         report.addFormula("Copy", "EvaluateAfter ({@Double}); NumberVar x");
         report.addFormula("Count", "WhileReadingRecords; NumberVar n := n + 1");
         RDFieldDefinition& numbers = report.show(
@@ -101,6 +106,8 @@ TEST_CASE("Formulas count the same records, whoever selects") {
         must(report.definition().SetSelectionFormula(*report.definition().GetSupplementarySelectionFormula(),
                                                      c.added, FLSyntax::Vantrel));
         CHECK(report.LinkedReport::read({&numbers}) == std::string(c.counted));
+        const bool needsAll = std::string_view(c.selection).starts_with("{@Count}");
+        CHECK((report.source->GetRecordCount() < 10) == (serverHelps && !needsAll));
       }
 }
 
