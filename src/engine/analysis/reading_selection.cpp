@@ -79,12 +79,12 @@ ErrorCode AnalyseSelections(const RDFormattedReport& report, const DSDataSourceP
   return 0;
 }
 
-bool SelectionSetsVariables(const RDFormattedReport& report) {
+bool SelectionSetsVariables(const RDFormattedReport& report, std::optional<EvaluationLevel> of) {
   std::vector<RDFormulaFieldDefinition*> setting = SelectionsInUse(report);
   std::erase_if(setting, [](auto* formula) { return !formula->GetProperties().AssignsGlobalOrShared; });
   if (setting.empty()) return false;
   const auto takesAny = [&](RDFieldDefinition* field) {
-    if (!field->IsUsed()) return false;
+    if (!field->IsUsed() || (of && of != field->GetEvaluationLevel())) return false;
     const VariableSet taken = FindTakenVariables(static_cast<RDFormulaFieldDefinition&>(*field));
     return std::ranges::any_of(setting, [&](auto* selection) { return MaySetAny(*selection, taken); });
   };

@@ -188,7 +188,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   bool countsInVariables() const;
   bool sortsByVariables() const;
   std::vector<RDFormulaFieldDefinition*> selectionsInUse() const;  // also those of alerts and groups
-  bool selectsByVariables() const;
+  bool selectsByVariables(std::optional<EvaluationLevel> ofOthers = {}) const;
   RecordTaking planTaking(const RecordWork&) const;
   ErrorCode takeRecord(const RecordTaking&, bool& passes);
   ErrorCode selectRecord(const RecordTaking&, bool& passes);

@@ -85,8 +85,8 @@ std::vector<RDFormulaFieldDefinition*> DSDataSource::selectionsInUse() const {
 
 // Then each record counts in the variables, also one that is left out: "n := n + 1; n mod 3 = 0" selects
 // every third one. So the formulas cannot be evaluated again without the records that were left out.
-bool DSDataSource::selectsByVariables() const {
-  return SelectionSetsVariables(GetFormattedReport()) ||
+bool DSDataSource::selectsByVariables(std::optional<EvaluationLevel> ofOthers) const {
+  return SelectionSetsVariables(GetFormattedReport(), ofOthers) ||
          std::ranges::any_of(selectionsInUse(), [](auto* one) { return SelectsByFormerRecords(*one); });
 }
 
@@ -97,7 +97,8 @@ RecordTaking DSDataSource::planTaking(const RecordWork& work) const {
   taking.totals = work.totals;
   if (work.formulas) {
     taking.formulas = RecordTaking::FormulasOf(analysis, EvaluationLevel::WhileReading);
-    if (!taking.formulas.empty() && !selectsByVariables()) {
+    // What only pages take from the selection, such as a title, counts no records.
+    if (!taking.formulas.empty() && !selectsByVariables(EvaluationLevel::WhileReading)) {
       FieldCollector selecting;
       for (RDFormulaFieldDefinition* selection : selectionsInUse()) selection->EnumerateFields(selecting, {});
       const auto ofSelected = std::ranges::stable_partition(taking.formulas, [&](const auto& formula) {

@@ -121,7 +121,9 @@ TEST_CASE("Formulas count only selected records in their variables, whichever se
   Orders orders;
   RDFieldDefinition& count = orders.show(
       orders.addFormula("Count", "WhileReadingRecords; NumberVar n; n := n + 1; ToText (n, 0, '')"));
-  for (const char* selection : {"{O.Id} mod 2 = 0", "{O.Id} > 2", "", "{O.Id} <> 3", "{O.Id} mod 2 = 0"}) {
+  orders.show(orders.addFormula("Title", "WhilePrintingRecords; StringVar title"));
+  for (const char* selection : {"{O.Id} mod 2 = 0", "{O.Id} > 2", "", "{O.Id} <> 3", "{O.Id} mod 2 = 0",
+                                "StringVar title := 'Odd'; {O.Id} mod 2 = 1"}) {
     CAPTURE(std::string(selection));
     orders.selectRecords(selection);
     must(orders.load());
