@@ -255,7 +255,8 @@ void PFFormattedLinesObject::narrowToLines() {
     for (uint32_t i = 0; i < paragraph->GetLineCount(); ++i, ++line) {
       if (line < shown_.first || line >= shown_.limit) continue;
       // Lines that keep to different edges, or to both, need all of the box.
-      if (own != alignment.value_or(own) || paragraph->GetSpaceExtra(i) || paragraph->GetLineSplit(i)) return;
+      const bool fillsRoom = own == vrJustified && paragraph->GetSpaceExtra(i);
+      if (own != alignment.value_or(own) || fillsRoom || paragraph->GetLineSplit(i)) return;
       alignment = own;
       const RDLineRecord& end = paragraph->GetLineStart(i + 1);
       // A tab stop at the very edge would be none.

@@ -189,6 +189,20 @@ TEST_CASE_FIXTURE(Sheet, "a tight border leaves a memo's indents their room") {
   }
 }
 
+TEST_CASE_FIXTURE(Sheet, "a tight border is as narrow as the longest line of a memo that goes over several") {
+  for (VRAlignment alignment : {vrLeftAlign, vrHorCenterAlign, vrRightAlign, vrJustified}) {
+    CAPTURE(alignment);
+    RDReportObject& object = add(Kind::TransientMemo, "one two three", 2, false);
+    object.SetSize({11 * kCell, 2 * line});
+    editFormat(object, [&](auto& format) { format.horAlignment = alignment; });
+    editBorder(object, [](auto& border) { border.tightHorizontal = true; });
+    const Piece piece = format(object);
+    piece->FitToContent(context);
+    const int cells = alignment == vrJustified ? 11 : 7;  // A justified line fills the field.
+    CHECK(std::abs(piece->GetSize().cx - cells * kCell) <= 2);
+  }
+}
+
 TEST_CASE_FIXTURE(Sheet, "a search counts characters, and takes no-break spaces for blanks") {
   const struct {
     TextSearch search;
