@@ -182,35 +182,6 @@ const NameInText* aliasAt(const std::vector<NameInText>& names, size_t at) {
   return std::ranges::any_of(kWordsBehindTables, isThis) ? nullptr : &names[at];
 }
 
-// A schema may be called like the table. A table that stands behind FROM under its own name gets the new one
-// as its alias.
-std::string withTableRenamed(std::string_view text, std::string_view before, std::string_view now,
-                             TablePlaces::Place start) {
-  const std::vector<NameInText> names = namesIn(text, start);
-  Replacements replacements;
-  const auto replace = [&](const NameInText& one) {
-    replacements[one.start] = {one.end, quoted(now)};
-  };
-  for (size_t i = 0; i < names.size(); ++i) {
-    const NameInText& one = names[i];
-    if (one.isTable) {
-      while (i + 1 < names.size() && names[i].after == '.' && names[i + 1].before == '.') i++;
-      const NameInText& table = names[i];
-      const NameInText* alias = table.after ? nullptr : aliasAt(names, i + 1);
-      if (alias && alias->isCalled(before)) replace(*alias);
-      if (!alias && table.after != '(' && table.isCalled(before))
-        replacements[table.end] = {table.end, " " + quoted(now)};
-    } else if (one.isAmongTables && one.before == ')' && !one.isWord("FROM")) {
-      const NameInText* alias = aliasAt(names, i);  // of a subselect, which has ended
-      if (alias && alias->after != '.' && alias->isCalled(before)) replace(*alias);
-    } else if (one.after == '.' && one.before != '.' && one.isCalled(before)) {
-      const bool isSchema = i + 1 < names.size() && names[i + 1].before == '.' && names[i + 1].after == '.';
-      if (!isSchema) replace(one);
-    }
-  }
-  return withReplaced(text, replacements);
-}
-
 bool isOneOf(const NameInText& name, std::span<const std::string_view> words) {
   return std::ranges::any_of(words, [&](std::string_view word) { return name.isWord(word); });
 }
@@ -363,6 +334,51 @@ bool mayHaveColumn(const TableOfSubselect& inner, std::string_view column,
     isKnown = true;
   }
   return !isKnown;
+}
+
+// A subselect's own table of this name would hide the one that gets it now, and takes the other name instead.
+void freeName(const std::vector<NameInText>& names, std::string_view wanted, std::string_view other,
+              Replacements& replacements) {
+  for (const TableOfSubselect& table : tablesOfSubselects(names)) {
+    if (!table.called->isCalled(wanted) || table.called->after == '(') continue;
+    const bool hasAlias = table.called != table.table;
+    replacements.try_emplace(hasAlias ? table.called->start : table.called->end,
+                             Replacement{table.called->end, (hasAlias ? "" : " ") + quoted(other)});
+    for (const NameInText& one : names)
+      if (one.after == '.' && one.before != '.' && !one.isTable && one.isCalled(wanted) &&
+          table.isSeenBy(one))
+        replacements.try_emplace(one.start, Replacement{one.end, quoted(other)});
+  }
+}
+
+// A schema may be called like the table. A table that stands behind FROM under its own name gets the new one
+// as its alias.
+std::string withTableRenamed(std::string_view text, std::string_view before, std::string_view now,
+                             TablePlaces::Place start) {
+  const std::vector<NameInText> names = namesIn(text, start);
+  Replacements replacements;
+  const auto replace = [&](const NameInText& one) {
+    replacements[one.start] = {one.end, quoted(now)};
+  };
+  for (size_t i = 0; i < names.size(); ++i) {
+    const NameInText& one = names[i];
+    if (one.isTable) {
+      while (i + 1 < names.size() && names[i].after == '.' && names[i + 1].before == '.') i++;
+      const NameInText& table = names[i];
+      const NameInText* alias = table.after ? nullptr : aliasAt(names, i + 1);
+      if (alias && alias->isCalled(before)) replace(*alias);
+      if (!alias && table.after != '(' && table.isCalled(before))
+        replacements[table.end] = {table.end, " " + quoted(now)};
+    } else if (one.isAmongTables && one.before == ')' && !one.isWord("FROM")) {
+      const NameInText* alias = aliasAt(names, i);  // of a subselect, which has ended
+      if (alias && alias->after != '.' && alias->isCalled(before)) replace(*alias);
+    } else if (one.after == '.' && one.before != '.' && one.isCalled(before)) {
+      const bool isSchema = i + 1 < names.size() && names[i + 1].before == '.' && names[i + 1].after == '.';
+      if (!isSchema) replace(one);
+    }
+  }
+  if (!replacements.empty()) freeName(names, now, before, replacements);
+  return withReplaced(text, replacements);
 }
 
 }  // namespace

@@ -59,6 +59,19 @@ TEST_CASE("A table's new name stands wherever the old one stood before a column"
   for (const auto& [text, renamed] : cases) CHECK(SQLWithTableRenamed(text, "sales", "my \"s\"") == renamed);
 }
 
+TEST_CASE("A table that gets the name of a subselect's own one is not hidden by that") {
+  const std::pair<const char*, const char*> cases[] = {
+      {"(SELECT max(t.n) FROM t WHERE t.id = sales.id)",
+       R"((SELECT max("sales".n) FROM t "sales" WHERE "sales".id = "t".id))"},
+      {"(SELECT 1 FROM towns AS t JOIN sales ON t.id = sales.id)",
+       R"((SELECT 1 FROM towns AS "sales" JOIN sales "t" ON "sales".id = "t".id))"},
+      {"sales.n > (SELECT avg(t.n) FROM (SELECT 1 AS n) t)",
+       R"("t".n > (SELECT avg("sales".n) FROM (SELECT 1 AS n) "sales"))"},
+      {"(SELECT max(t.n) FROM t)", "(SELECT max(t.n) FROM t)"},
+  };
+  for (const auto& [text, renamed] : cases) CHECK(SQLWithTableRenamed(text, "sales", "t") == renamed);
+}
+
 TEST_CASE("A schema that is called like the table keeps its name") {
   const std::pair<const char*, const char*> expressions[] = {
       {"sales.customers.id + sales.id", R"(sales.customers.id + "S".id)"},
