@@ -183,11 +183,12 @@ void HtmlPages::writeBorder(int32_t index, const Rect& rect, bool openTop, bool 
 }
 
 // A text that leaves its box is cut there, as on the page. One that fits is not: a browser's letters may be a
-// little wider.
+// little wider. The blanks at the end of a line may hang over a tight box.
 bool HtmlPages::leavesBox(const PageObject& object, const Rect& box) const {
   constexpr int32_t kNotable = 60;  // twips
   return std::ranges::any_of(object.lines, [&](const PageLine& line) {
-    const std::vector<TypedRun> runs = runsOf(line, fonts_);
+    std::vector<TypedRun> runs = runsOf(line, fonts_);
+    if (!runs.empty() && !runs.back().rightToLeft) dropBlanksAtEnd(runs.back());
     return !runs.empty() && (line.baseline > box.bottom || runs.front().x < box.left - kNotable ||
                              runs.back().end() > int64_t(box.right) + kNotable);
   });

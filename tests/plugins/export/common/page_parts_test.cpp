@@ -95,6 +95,19 @@ TEST_CASE("Whoever shows a page says where clicks lead and where pictures lie") 
   CHECK(html.find("href=\"?group=GroupHeader1\" target=\"frame\"") != html.npos);
 }
 
+TEST_CASE("HTML cuts the letters that leave a box, as the page does, but for blanks alone it cuts none") {
+  const std::pair<const char*, bool> cases[] = {{"fits", false}, {"fits ", false}, {"too long", true}};
+  for (const auto& [text, isCut] : cases) {
+    MadePage page;
+    page.add(text, 0, 400, 0, 4 * MadePage::kLetter);
+    std::string html;
+    HtmlPages().Write(page, html);
+    const std::string_view object = std::string_view(html).substr(0, html.find("<span"));
+    CHECK_MESSAGE(object.substr(object.rfind("<div")).starts_with("<div class=\"clip\"") == isCut,
+                  std::string(text));
+  }
+}
+
 TEST_CASE("Rich text writes all but ASCII by number, and nothing from outside as a command") {
   const std::pair<const char*, const char*> cases[] = {
       {"a{b}\\c", "a\\{b\\}\\\\c"}, {"é", "\\u233?"},         {"漢", "\\u28450?"},
