@@ -105,6 +105,8 @@ Status CMDatabaseTable::SetTableLocation(Ready, std::string location, std::strin
     // A number that leads to no record set, such as one from a stored report.
     if (DBIsRecordSetDriver(driver.file) && location.starts_with("0x") && !LiveObject::Find(location))
       return E_INVALIDARG;
+    // Only SetLogOnInfo leads a server's table to another database. The report would still read the former.
+    if (driver.onServer && !connection.empty()) return QMSetError(error::notSupported);
     if (!driver.onServer) location = GivenFile(database(), given);
   }
   const std::vector<uint16_t> places = physicalTablesOf(database(), place_);

@@ -186,6 +186,17 @@ TEST_CASE("A table is found at its new location whatever the letter case, as whe
   }
 }
 
+TEST_CASE("A program hears that a connect text leads no server's table elsewhere") {
+  const SampleDatabase here(BackEnd::Sqlite, kShop), there(BackEnd::Sqlite, kShop);
+  const client::Report report = newReportOver(here, "orders");
+  const client::DatabaseTable table = report.Database().Tables()[1];
+  CHECK(failureOf([&] { table.SetTableLocation("customers", {}, "Data Source=" + there.server()); }) ==
+        "Not supported.");
+  CHECK(table.Location() == "orders");
+  CHECK(failureOf([&] { table.SetTableLocation("customers", {}, table.ConnectBufferString()); }) == "");
+  CHECK(table.Location() == "customers");
+}
+
 TEST_CASE("A table moves to a database or a user whose name differs in letter case only") {
   const SampleDatabase server(
       BackEnd::Postgres,
