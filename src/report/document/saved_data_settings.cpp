@@ -230,17 +230,19 @@ static ErrorCode keepWhatWasRead(RDReportDocument& report, bool& good, bool olde
     good = hasRecords(report);
     return 0;
   }
-  bool areFormer = false;
+  const auto take = [](DSDataSourceManager& sources) -> ErrorCode {
+    bool areFormer = false;
+    if (auto e = sources.TakeFormerRecords(areFormer)) return e;
+    return areFormer ? ErrorCode() : selectKeptRecords(sources);
+  };
   if (auto e = forEachManager(report, [&](DSDataSourceManager& sources) {
-        if (sources.HasOnlyFormerSources()) return ErrorCode();
-        if (auto e = sources.TakeFormerRecords(areFormer)) return e;
-        return areFormer ? ErrorCode() : selectKeptRecords(sources);
+        return sources.HasOnlyFormerSources() ? ErrorCode() : take(sources);
       }))
     return e;
   forEachManager(report, std::mem_fn(&DSDataSourceManager::DropSourcesWithoutSavedData));
   // Former data sources have no users until the next run.
   if (auto e = forEachManager(report, [&](DSDataSourceManager& sources) {
-        return sources.HasOnlyFormerSources() ? sources.TakeFormerRecords(areFormer) : ErrorCode();
+        return sources.HasOnlyFormerSources() ? take(sources) : ErrorCode();
       }))
     return e;
   good = hasRecords(report);

@@ -283,11 +283,8 @@ bool DSDataSourceManager::FormerSources::holdsDetails() const {
 
 bool DSDataSourceManager::HasOnlyFormerSources() const {
   if (!former_ || former_->links != linksText()) return false;
-  const bool fitGroups =
-      former_->holdsDetails()
-          ? former_->ranges.size() == 1 || former_->ranges.back().last == detailLevel()
-          // A file that is read takes a range which ends at the details for records, not for groups.
-          : former_->ranges.front().last < detailLevel();
+  // A file that is read takes a range which ends at the details for records, not for groups.
+  const bool fitGroups = former_->holdsDetails() || former_->ranges.front().last < detailLevel();
   return fitGroups &&
          std::ranges::none_of(entries_, [](const Entry& entry) { return entry.source->HasSavedData(); });
 }

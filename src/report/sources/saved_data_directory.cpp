@@ -292,16 +292,18 @@ ErrorCode DSDataSourceManager::CheckStorable() const {
 }
 
 ErrorCode DSDataSourceManager::TakeFormerRecords(bool& any) {
-  const bool areFormer = any = HasOnlyFormerSources();
-  if (areFormer) {
+  bool areFormerGroups = false;  // A server has formed them. They are saved as they are.
+  if (HasOnlyFormerSources()) {
     bringBack(std::move(former_));
+    areFormerGroups = HoldsServerGroups();
     // The report may have got groups since, and all records serve those too.
-    if (ranges_.size() == 1 && !HoldsServerGroups()) ApplyLevelRanges({{0, detailLevel()}});
+    if (!areFormerGroups) ApplyLevelRanges({{0, detailLevel()}});
   }
+  any = areFormerGroups;
   for (const Ref<DSDataSourceNodeList>& list : Lists(lists_)) {
     // After a failure the list is still outdated.
-    if (!areFormer && list->IsOutdated() && list->Analyse({})) QMClearError();
-    const bool isCurrent = areFormer || !list->IsOutdated();
+    if (!areFormerGroups && list->IsOutdated() && list->Analyse({})) QMClearError();
+    const bool isCurrent = areFormerGroups || !list->IsOutdated();
     const bool lackSome =
         std::ranges::any_of(list->GetDataSources(), &DSDataSourceBase::HasOnlyFormerRecords);
     if (isCurrent && !lackSome) continue;

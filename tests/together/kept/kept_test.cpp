@@ -321,7 +321,9 @@ class Series {
     const bool finds = job->SearchByFormula({}, "", "{goods.box} = 1", page, vrForward, kCaller) == S_OK;
     tell(finds ? "= found" : "= not found");
     followSelection();
-    if (finds && !isAway_) kept_.reset();  // For that column others have been read.
+    if (!finds || isAway_) return;
+    kept_.reset();  // For that column others have been read.
+    hasBegun_ = true;
   }
   void exportValues() {
     tell("export");
@@ -440,9 +442,9 @@ class Series {
 
 TEST_CASE("What was read is given up only when its successor is complete") {
   const Application application = Application::create();
-  forEachSeed({1,      32,     1047,   2044,   3017,    3067,    3083,    4006,    6125,    7037,   7231,
-               7278,   9182,   23395,  200262, 500087,  500699,  501008,  600086,  610999,  710171, 711727,
-               711873, 840026, 900000, 900302, 1011001, 1011031, 1011045, 1100004, 1103005, 1250071},
+  forEachSeed({1,      32,     1047,   2044,   3017,    3067,    3083,    4006,    6125,    7037,    7231,
+               7278,   9182,   23395,  200262, 500087,  500699,  501008,  600086,  610999,  710171,  711727,
+               711873, 840026, 900000, 900302, 1011001, 1011031, 1011045, 1100004, 1103005, 1250071, 8300370},
               [&](uint32_t seed) {
                 Series series(application, seed, areSeedsAsked());
                 series.run(14);
@@ -474,21 +476,31 @@ TEST_CASE(
   const StockDatabase stock;
   const TestFolder folder;
   const StockDesign plain, boxes{.groups = {"box", "shelf"}};
-  for (const auto& [before, now] : {std::pair{plain, boxes}, {boxes, plain}}) {
-    const StockReport shown(application, stock.server(), before);
-    const std::string pages = shown.pages();
-    stock.setAway(true);
-    StockDesign changed = now;
-    changed.convertsMemos = true;
-    shown.Change(before, changed);
-    shown.report.Save(folder / "kept.rpt");
-    const StockReport opened(application.OpenReport(folder / "kept.rpt"));
-    opened.Change(now, before);
-    CHECK(opened.pages() == pages);
-    shown.Change(changed, before);
-    CHECK(shown.pages() == pages);
-    stock.setAway(false);
-  }
+  for (const auto& [before, now] : {std::pair{plain, boxes}, {boxes, plain}})
+    for (const bool looksMeanwhile : {false, true}) {
+      CAPTURE(looksMeanwhile);
+      const StockReport shown(application, stock.server(), before);
+      const std::string pages = shown.pages();
+      stock.setAway(true);
+      if (looksMeanwhile) {
+        StockDesign fewerRooms = before;
+        fewerRooms.rooms = 1;
+        shown.Change(before, fewerRooms);
+        CHECK(shown.pages() != pages);
+        shown.Change(fewerRooms, now);
+        CHECK(failureOf([&] { shown.pages(); }).empty() == (now.groups.size() < before.groups.size()));
+      }
+      StockDesign changed = now;
+      changed.convertsMemos = true;
+      shown.Change(looksMeanwhile ? now : before, changed);
+      shown.report.Save(folder / "kept.rpt");
+      const StockReport opened(application.OpenReport(folder / "kept.rpt"));
+      opened.Change(now, before);
+      CHECK(opened.pages() == pages);
+      shown.Change(changed, before);
+      CHECK(shown.pages() == pages);
+      stock.setAway(false);
+    }
   DialogScript::failures();  // The driver's own messages.
 }
 
