@@ -137,7 +137,7 @@ std::optional<SelectionTexts> DescribeSelections(const RDFormattedReport& report
 
 bool ReadingSelection::Includes(const ReadingSelection& other) const {
   if (servesAny) return true;
-  if (comparesLetterCase != other.comparesLetterCase) return false;
+  if (comparesTexts && comparesLetterCase != other.comparesLetterCase) return false;
   return (*texts && *other.texts && std::ranges::includes(**other.texts, **texts)) ||
          (ranges && other.ranges && ranges->Includes(*other.ranges));
 }

@@ -46,6 +46,7 @@ struct ReadingSelection {
   // column.
   std::optional<SelectionRangeNode> ranges;
   bool comparesLetterCase = true;
+  bool comparesTexts = true;  // Else letter case does not matter. A file does not tell.
   // Records of a file serve any selection, as their database may be gone, until the report has read that.
   bool servesAny = false;
 

@@ -3,6 +3,7 @@
 #include <atomic>
 
 #include "engine/analysis/record_columns.h"
+#include "engine/analysis/run.h"
 #include "engine/analysis/server_work.h"
 #include "engine/datasources/data_source.h"
 #include "report/definition/formatted_report.h"
@@ -62,7 +63,10 @@ Changes DSReportAnalysis::GetChangesSince(std::optional<uint32_t> run) const {
 ReadingSelection DSReportAnalysis::GetSelection(const DSDataSourceParameters& parameters) {
   if (!selectionTexts_)
     selectionTexts_ = std::make_shared<std::optional<SelectionTexts>>(DescribeSelections(*report_));
-  ReadingSelection selection{selectionTexts_, {}, !report_->GetDefinition().IsCaseInsensitiveCompare()};
+  FieldCollector fields;
+  for (RDFormulaFieldDefinition* formula : SelectionsInUse(*report_)) formula->EnumerateFields(fields, {});
+  ReadingSelection selection{
+      selectionTexts_, {}, !report_->GetDefinition().IsCaseInsensitiveCompare(), CompareTexts(fields)};
   if (!*selectionTexts_) return selection;  // Only the records can tell.
   ServerSelectionRangeTree tree;
   bool saysAll = true;

@@ -763,6 +763,25 @@ TEST_CASE("A viewer's selection chooses among the records that are there, and co
 }
 
 TEST_CASE(
+    "A selection without texts has its records in either letter case, also after a viewer's that fails") {
+  const Application application = Application::create();
+  const StockDatabase stock;
+  const StockDesign few{.selection = 3};
+  const StockReport shown(application, stock.server(), few);
+  const std::string pages = shown.pages();
+  stock.setAway(true);
+  StockDesign now = few;
+  now.countsCase = true;
+  shown.Change(few, now);
+  PrintExportJob* job = nullptr;
+  must(documentOf(shown.report.get()).GetPrintExportJob(job));
+  Variant others;
+  CHECK(job->RenderEPF({}, "{goods.price} > 9", 1, &others, kCaller) != S_OK);
+  CHECK(shown.pages() == pages);
+  DialogScript::failures();  // The driver's own messages.
+}
+
+TEST_CASE(
     "What a program selects after a viewer holds for all who select nothing, also while a refresh fails") {
   const Application application = Application::create();
   const StockDatabase stock;
