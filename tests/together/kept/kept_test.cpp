@@ -119,9 +119,13 @@ class Series {
     const auto has = [&](const std::string& group) {
       return std::ranges::count(read.groups, group) > 0;
     };
+    const auto formsGroups = [](const StockDesign& design) {
+      return design.hidesDetails && design.serverGroups;
+    };
     return wanted.convertsMemos != read.convertsMemos || !std::ranges::all_of(wanted.groups, has) ||
-           (bySize(wanted) && !bySize(read)) || (wanted.showsHighest && !read.showsHighest) ||
-           (wanted.crossTab && !read.crossTab) || (wanted.tree && !read.tree);
+           (formsGroups(read) && !formsGroups(wanted)) || (bySize(wanted) && !bySize(read)) ||
+           (wanted.showsHighest && !read.showsHighest) || (wanted.crossTab && !read.crossTab) ||
+           (wanted.tree && !read.tree);
   }
   // The details that were read serve any report on them that uses no other column.
   bool hasAllThatItShows() const {
