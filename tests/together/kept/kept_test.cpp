@@ -373,6 +373,9 @@ class Series {
     if (kept_ && kept_->linksRoom != design_.linksRoom)
       kept_.reset();  // Records for other links stay behind.
     if (kept_ && kept_->showsHighest && !design_.showsHighest) kept_.reset();  // The file lacks that total.
+    // Nor can it hold groups of a server that are more than those of the report.
+    if (kept_ && kept_->hidesDetails && kept_->serverGroups && kept_->groups.size() > design_.groups.size())
+      kept_.reset();
     if (kept_) kept_->convertsMemos = design_.convertsMemos;  // The file does not tell how they were read.
     tell("open");
     window_.reset();
