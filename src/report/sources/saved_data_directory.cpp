@@ -205,6 +205,9 @@ ErrorCode DSDataSourceManager::readList(QMTSLVStream& stream, bool isSelectedOth
   if (isSelectedOtherwise) list->GetAnalysis()->ForgetSelection();
   for (; head.sources > 0; --head.sources)
     if (auto e = readSource(stream, *list)) return e;
+  // Of a server's groups, yet another selection may have chosen some.
+  if (isSelectedOtherwise && head.last < detailLevel())
+    for (DSDataSourceBase* source : list->GetDataSources()) source->MarkForRefresh();
   return readMark(stream, kRangeEnd, kDirectoryEnd);
 }
 
@@ -338,7 +341,7 @@ ErrorCode DSDataSourceManager::SaveTSLV(QMTSLVStream& stream) {
   if (!stored.empty()) head.selection = selectionToStore();
   const bool lackTotals = !std::ranges::includes(grouping_.totals, totalsInUse());
   if (!stored.empty() && HoldsServerGroups() && (lackTotals || grouping_.groups != groupsText())) {
-    if (!head.selection) head.selection = selectionText();  // The groups stand behind it in the record.
+    if (!head.selection) head.selection = grouping_.selection;  // The groups stand behind it in the record.
     head.groups = grouping_.groups;
     if (lackTotals) head.totals = grouping_.totals;
   }

@@ -511,6 +511,36 @@ TEST_CASE(
   DialogScript::failures();  // The driver's own messages.
 }
 
+TEST_CASE(
+    "A file tells for which selection a server has formed its groups, also if another group came since") {
+  const Application application = Application::create();
+  const StockDatabase stock;
+  const TestFolder folder;
+  for (const auto& [read, now] : {std::pair{0u, 1u}, {1u, 2u}, {1u, 0u}}) {
+    CAPTURE(read);
+    CAPTURE(now);
+    const StockDesign before{.selection = read, .hidesDetails = true, .serverGroups = true};
+    const StockReport shown(application, stock.server(), before);
+    const std::string pages = shown.pages();
+    stock.setAway(true);
+    StockDesign other = before;
+    other.selection = now;
+    shown.Change(before, other);
+    if (now) CHECK(shown.pages() != pages);  // It chooses among the groups.
+    StockDesign grouped = other;
+    grouped.groups = {"kind", "shelf"};
+    shown.Change(other, grouped);
+    shown.report.Save(folder / "kept.rpt");
+    const StockReport opened(application.OpenReport(folder / "kept.rpt"));
+    opened.Change(grouped, other);
+    if (!now) CHECK_THROWS(opened.pages());  // They are not all groups.
+    opened.Change(other, before);
+    CHECK(opened.pages() == pages);
+    stock.setAway(false);
+  }
+  DialogScript::failures();  // The driver's own messages.
+}
+
 TEST_CASE("A file has what a subreport has read by itself since the report's data were discarded") {
   const Application application = Application::create();
   const StockDatabase stock;
