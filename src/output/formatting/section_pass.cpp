@@ -53,19 +53,24 @@ ErrorCode SectionFormatPass::Run(const SectionRequest& request, SectionResult& r
     minimumSplitHeight_ = fitting.raisedSplitHeight(minimumSplitHeight_, available);
 
   Fitting::Line line{available};
+  int32_t firstCause = 0;             // where it goes from the end of the page
   std::optional<int32_t> firstMoved;  // where the line stood after its first move
   for (;; line = fitting.highestLine) {
     if (auto e = fitting.tryAbove(line)) {
       if (!fitting.lacksRoom || line.y >= available) return QMSetError(error::sectionNotFormatted, e);
-      if (line.y <= minimumSplitHeight_) {
+      int32_t cause = line.y;
+      if (cause <= minimumSplitHeight_) {
         if (request.overflow == Overflow::Split) return 0;  // The next page has more room.
-        return QMSetError(error::sectionNotFormatted, e);
+        cause = firstCause;
+        if (cause <= minimumSplitHeight_) return QMSetError(error::sectionNotFormatted, e);
       }
-      // The page has the room: what moved the line up is cut instead.
-      minimumSplitHeight_ = line.y;
+      // The page has the room: what moved the line up is cut instead, and if that stays here already, what
+      // moved it before.
+      minimumSplitHeight_ = cause;
       fitting.highestLine = {available};
       continue;
     }
+    if (line.y == available) firstCause = fitting.highestLine.y;
     if (fitting.carriesOver && !cut && (request.overflow == Overflow::Move || fitting.highestLine.y == 0))
       return 0;
     if (fitting.isProvisional) continue;

@@ -173,6 +173,29 @@ TEST_CASE("Subreports with several grids go over pages below one that has grown"
   }
 }
 
+// The subreport is longer than a page. It moves the break above itself, where the second grid has no room, and
+// then that above the second, where the first has none.
+TEST_CASE("Two grids, each a little lower than the other, print beside a long subreport") {
+  const Grids grids;
+  const auto addList = [](RDSection& section, Point at) {
+    addCrossTab(section, {.rows = {"T.Id"}, .summaries = {{"T.Amount"}}}, at);
+  };
+  for (const int32_t second : {300, 500, 700, 900})
+    for (const int32_t subreport : {700, 900, 1100, 1400}) {
+      CAPTURE(second);
+      CAPTURE(subreport);
+      KeptReport report(KeptReport::Bare{});
+      report.definition().SetPageMargins({720, 720, 720, UnPrinter().GetPaperSize().cy - 720 - 15 * 240});
+      RDSection& section = grids.addTable(report.definition());
+      addList(grids.addSubreportAt(section, {7500, subreport, 10000, subreport + 300}), {});
+      addList(section, {0, 0});
+      addList(section, {3500, second});
+      std::map<std::string, int> expected{{"6,420.00", 3}};
+      for (int id = 1; id <= 20; ++id) expected[std::to_string(300 + 2 * id) + ".00"] = 3;
+      CHECK(amountsOf(report) == expected);
+    }
+}
+
 TEST_CASE("What lies outside of what can be seen stays hidden") {
   CDC dc(std::make_shared<ReadingDevice>());
   QMDrawContext context(dc);
