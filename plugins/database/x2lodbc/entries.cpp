@@ -122,6 +122,11 @@ VR_DRIVER_ENTRY(info_lib_entry, KeepFieldTypes)
   return answer(message, [&] { *differ = queryOf(query).keepTypes({fields, fieldCount}, mayChange); });
 }
 
+VR_DRIVER_ENTRY(info_lib_entry, RefuseMisfit)
+(DriverHandle data, uint16_t field, DriverMessage message) {
+  return answer(message, [&] { tableOf(data).refuseMisfit(field); });
+}
+
 VR_DRIVER_ENTRY(info_lib_entry, ReadNextDynaSetRecord)
 (DriverHandle query, DriverHandle data, DriverFlag* added, DriverMessage message) {
   *added = 0;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "database/drivers/kept_types_api.h"
 #include "framework/base/text.h"
 #include "platform/base/text.h"
 #include "plugins/database/common/cells/field_values.h"
@@ -196,6 +197,7 @@ void SavedTable::layOutFields() {
   rowLength_ = row;
   lastRecord_.resize(recordLength_);
   lastNulls_.resize(fields_.size());
+  misfits_.assign(fields_.size(), {});
 }
 
 // ---- Appending
@@ -228,6 +230,21 @@ std::string SavedTable::columnText(const Cell& cell, size_t field) {
   return comesBack ? encoded : kMemoFollows + memoNumber(writeMemo(text));
 }
 
+// A report that does not use the column never asks for the message.
+void SavedTable::noteMisfit(size_t position, const Cell& cell) {
+  const SavedField& field = fields_[position];
+  if (misfits_[position].record) return;
+  try {
+    cells::failOnMisfit(field.name, cell, field.type, field.length);
+  } catch (const Failure&) {
+    misfits_[position] = {count_ + 1, std::current_exception()};
+  }
+}
+
+void SavedTable::refuseMisfit(size_t field) const {
+  if (misfits_[field].record) std::rethrow_exception(misfits_[field].failure);
+}
+
 void SavedTable::append(const Cell* row) {
   row_.assign(rowLength_, ' ');
   std::ranges::fill(lastRecord_, std::byte());
@@ -249,13 +266,17 @@ void SavedTable::append(const Cell* row) {
     } else if (cell.kind != CellKind::Null) {
       const auto writer = field.isNarrowed ? cells::wholeFieldWriter : cells::fieldWriter;
       written = writer(field.type, field.length)(cell, slot, field.length);
-      if (written == cells::Written::Misfit) cells::failOnMisfit(field.name, cell, field.type, field.length);
       if (written == cells::Written::Value)
         text = columnText(cells::fieldValue(field.type, slot, field.length), i);
     }
-    lastNulls_[i] = written == cells::Written::Null;
+    if (written == cells::Written::Misfit || text.size() > places_[i].width) {
+      noteMisfit(i, cell);
+      written = cells::Written::Misfit;
+      text.clear();
+    }
+    lastNulls_[i] = written == cells::Written::Misfit ? info_lib_entry::kMisfit
+                                                      : DriverFlag(written == cells::Written::Null);
     if (lastNulls_[i] && field.type == FieldType::String) text = std::string(1, '\0');
-    if (text.size() > places_[i].width) cells::failOnMisfit(field.name, cell);
     std::ranges::copy(text, row_.begin() + places_[i].offset);
   }
   writer().addRow(row_);
@@ -337,7 +358,11 @@ bool SavedTable::read(uint32_t number, std::byte* record, DriverFlag* nulls) {
   std::fill_n(record, recordLength_, std::byte());
   std::memcpy(record, &number, sizeof number);
   nulls[0] = 0;
-  for (size_t i = 1; i < fields_.size(); ++i) readField(i, row, record, nulls[i]);
+  for (size_t i = 1; i < fields_.size(); ++i) {
+    readField(i, row, record, nulls[i]);
+    // What did not fit lies there as a null. Whoever uses the field comes no further than to the first one.
+    if (nulls[i] && misfits_[i].record && number >= misfits_[i].record) nulls[i] = info_lib_entry::kMisfit;
+  }
   return true;
 }
 

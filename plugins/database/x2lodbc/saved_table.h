@@ -15,6 +15,8 @@
 // long one, lies in the memo file: its column has the byte 1A, then the number of the memo.
 #pragma once
 
+#include <exception>
+
 #include "database/drivers/info_lib_api.h"
 #include "plugins/database/common/xbase/table.h"
 #include "plugins/database/common/xbase/table_writer.h"
@@ -30,7 +32,7 @@ struct SavedField {
   FieldType type = FieldType::String;
   uint16_t length = 0, offset = 0;  // In a record.
   bool isWhole = false;             // The column holds nothing but whole numbers.
-  bool isNarrowed = false;          // A text that is too long is an error. Elsewhere it is cut.
+  bool isNarrowed = false;          // A text that is too long does not fit. Elsewhere it is cut.
   bool isUnseen = false;            // Only values could tell the type, and there are none.
 };
 
@@ -56,10 +58,13 @@ class SavedTable {
   // Makes the table anew, with these fields behind the first.
   void restart(std::vector<SavedField> fields);
   void clear() { restart({fields_.begin() + 1, fields_.end()}); }
-  void append(const Cell* row);  // The row has a cell for each field but the first.
+  // The row has a cell for each field but the first. A value that does not fit is lost, and its flag in the
+  // record tells it (kept_types_api.h).
+  void append(const Cell* row);
   // Answers false behind the last record.
   bool read(uint32_t number, std::byte* record, DriverFlag* nulls);
-  char* newMemo(const std::byte* slot);  // What a slot of a record refers to, as newDriverMemo makes it.
+  void refuseMisfit(size_t field) const;  // Throws what is wrong with the field's first one.
+  char* newMemo(const std::byte* slot);   // What a slot of a record refers to, as newDriverMemo makes it.
 
   // Closes the files, with all rows in them. Reading or appending opens them again.
   void disconnect();
@@ -67,6 +72,10 @@ class SavedTable {
  private:
   struct ColumnPlace {
     uint16_t offset = 0, width = 0;
+  };
+  struct Misfit {
+    uint32_t record = 0;  // the first that has one; 0 when there is none
+    std::exception_ptr failure;
   };
 
   void layOutFields();
@@ -76,11 +85,13 @@ class SavedTable {
   std::string columnText(const Cell&, size_t field);
   xbase::Table& reader();
   void readField(size_t field, const char* row, std::byte* record, DriverFlag& isNull);
+  void noteMisfit(size_t field, const Cell&);
   std::optional<std::string> savedText(std::string_view bytes);
 
   const std::string path_;
   std::vector<SavedField> fields_;
   std::vector<ColumnPlace> places_;
+  std::vector<Misfit> misfits_;
   uint16_t recordLength_ = 0, rowLength_ = 1;
   uint32_t count_ = 0;
   bool isOwn_ = true;  // The library has written it.

@@ -161,6 +161,7 @@ ErrorCode DictResultField::findCurrent(Current& current) const {
   const size_t flag = *position + 1;
   if (flag >= record->nulls.size() || size_t(column_.offset) + column_.length > record->values.size())
     return QMSetError(error::fileIntegrityError);
+  if (auto e = current.query->CheckFits(flag)) return e;
   current.isNull = record->nulls[flag] != 0;
   current.value = std::span(record->values).subspan(column_.offset, column_.length);
   return 0;

@@ -252,6 +252,12 @@ ErrorCode InfoLibQuery::GetRecordCount(uint32_t& count) {
   return savedData_.handle != 0 ? driver_->GetNRecordsInSavedData(savedData_, count) : ErrorCode{};
 }
 
+ErrorCode InfoLibQuery::CheckFits(size_t field) {
+  const SavedDataRecord* record = GetCurrentRecord();
+  if (!record || record->nulls[field] != info_lib_entry::kMisfit) return 0;
+  return driver_->RefuseMisfit(savedData_, uint16_t(field));
+}
+
 ErrorCode InfoLibQuery::FetchMemo(const std::byte* slot, FieldType type, std::string& contents) {
   if (savedData_.handle == 0) return QMSetError(error::databaseFileNotFound);
   return driver_->FetchSDPersistentMemoField(savedData_, slot, type, contents);

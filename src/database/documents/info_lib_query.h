@@ -65,6 +65,8 @@ class InfoLibQuery : public QMObject {
   const SavedDataRecord* GetCurrentRecord() const;  // Null when there is none.
   // How many records have been read so far.
   ErrorCode GetRecordCount(uint32_t& count);
+  // Fails if the current record's value, by its place in the description, does not fit its field.
+  ErrorCode CheckFits(size_t field);
   // The text, or for a blob the bytes, that a value of a record refers to.
   ErrorCode FetchMemo(const std::byte* slot, FieldType, std::string& contents);
   // A field of the current record, by its place in the description, as a formula would write it. A memo gives

@@ -71,6 +71,8 @@ class InfoLibDriver : public DriverDLL {
   ErrorCode FetchSavedDataInfo(const SavedDataSet&, SavedDataDescription&);
   ErrorCode GetNRecordsInSavedData(const SavedDataSet&, uint32_t& count);
   ErrorCode ReadSavedData(const SavedDataSet&, uint32_t number, SavedDataRecord&, bool& gotRecord);
+  // Says what is wrong with a field that has the flag info_lib_entry::kMisfit.
+  ErrorCode RefuseMisfit(const SavedDataSet& data, uint16_t field) { return refuse_(data.handle, field); }
   // The text, or for a blob the bytes, that a slot of the record refers to.
   ErrorCode FetchSDPersistentMemoField(const SavedDataSet&, const std::byte* slot, FieldType,
                                        std::string& contents);
@@ -89,6 +91,7 @@ class InfoLibDriver : public DriverDLL {
   VR_BIND(info_lib_entry, FreeSQLQuery, freeText_);
   VR_BIND(info_lib_entry, BuildAndExecuteSQLQuery, execute_);
   VR_BIND(info_lib_entry, KeepFieldTypes, keepTypes_, {.need = Optional, .absent = 0});
+  VR_BIND(info_lib_entry, RefuseMisfit, refuse_, {.need = Optional, .absent = 0});
   VR_BIND(info_lib_entry, ReadNextDynaSetRecord, pull_);
   VR_BIND(info_lib_entry, CloseSQLQuery, closeQuery_);
   VR_BIND(info_lib_entry, CreateSavedData, create_);

@@ -737,6 +737,30 @@ TEST_CASE("A report finds the columns of its query by their names when the query
     }
 }
 
+TEST_CASE("A report prints whatever becomes of the columns of its query that it does not use") {
+  const std::string longText(400, 'z');
+  for (const BackEnd backEnd : kBackEnds) {
+    CAPTURE(int(backEnd));
+    RunQuery query({}, backEnd);
+    query.server.execute(
+        "CREATE TABLE goods(id integer, amount integer, note varchar(9)); INSERT INTO goods VALUES (1, 5, "
+        "'a')");
+    LinkedTables report;
+    query.attachGoods(report, "SELECT * FROM goods ORDER BY id");
+    report.use("Query.id");
+    query.server.execute(
+        "DROP TABLE goods; CREATE TABLE goods(id integer, amount text, note text);"
+        "INSERT INTO goods VALUES (1, '5', 'a'), (2, 'many', '" +
+        longText + "'), (3, '7', 'b')");
+    CHECK(report.rows() == Lines{"1", "2", "3"});
+    CHECK(report.definition.HasChanged());
+    report.use("Query.note");
+    CHECK(guarded([&] { report.rows(); }));
+    CHECK(report.definition.Verify({.silently = true}) == 0);
+    CHECK(report.rows() == Lines{"1|a", "2|" + longText, "3|b"});
+  }
+}
+
 TEST_CASE("A verified query keeps numbers that have no values now, and strings whose texts have grown") {
   RunQuery query(Lines{});
   query.server.execute("CREATE TABLE goods(amount numeric, note text); INSERT INTO goods VALUES (2, 'a')");

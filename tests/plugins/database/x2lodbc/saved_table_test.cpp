@@ -3,6 +3,7 @@
 #include <doctest/doctest.h>
 
 #include "database/drivers/description_api.h"
+#include "database/drivers/kept_types_api.h"
 #include "framework/base/date.h"
 #include "plugins/database/common/cells/field_values.h"
 #include "support/folder.h"
@@ -110,8 +111,21 @@ TEST_CASE("A day for which the table has no digits is refused, not changed") {
   append(44);
   append(9999);
   CHECK(recordText(table, 1) == "|1|0044-03-15");
-  CHECK_THROWS_AS(append(-44), Failure);
-  CHECK_THROWS_AS(append(10000), Failure);
+  for (const int year : {-44, 10000}) {
+    CAPTURE(year);
+    table.clear();
+    append(44);
+    CHECK_NOTHROW(table.refuseMisfit(1));
+    append(year);
+    CHECK_THROWS_AS(table.refuseMisfit(1), Failure);
+    append(45);
+    std::vector<std::byte> record(table.recordLength());
+    for (const auto& [number, flag] : {std::pair(1, 0), {2, int(info_lib_entry::kMisfit)}, {3, 0}}) {
+      DriverFlag nulls[2] = {};
+      CHECK(table.read(uint32_t(number), record.data(), nulls));
+      CHECK(nulls[1] == flag);
+    }
+  }
 }
 
 TEST_CASE("A damaged table gives wrong rows or an error, and no more") {
