@@ -287,7 +287,8 @@ struct TableOfSubselect {
   size_t subselect;
   const NameInText* called;  // its alias, if it has one
   const NameInText* table;   // null for a function or another subselect
-  size_t from, end;          // where that word stands, and the last name before the next table
+  bool hasAlias;
+  size_t from, end;  // where that word stands, and the last name before the next table
 
   // What stands between FROM and the table's end, as the query of a subselect or a function's arguments, does
   // not see it.
@@ -312,12 +313,12 @@ std::vector<TableOfSubselect> tablesOfSubselects(const std::vector<NameInText>& 
       while (isFunction && next < names.size() && names[next].depth > table.depth) next++;
       const bool mayHaveAlias = isFunction ? next < names.size() && names[next].before == ')' : !table.after;
       const NameInText* alias = mayHaveAlias ? aliasAt(names, next) : nullptr;
-      tables.push_back({subselect, alias ? alias : &table, isFunction ? nullptr : &table, from[subselect],
-                        alias ? alias->start : names[next - 1].start});
+      tables.push_back({subselect, alias ? alias : &table, isFunction ? nullptr : &table, alias != nullptr,
+                        from[subselect], alias ? alias->start : names[next - 1].start});
     } else if (one.isAmongTables && one.before == ')') {
       const NameInText* alias = aliasAt(names, i);
       if (alias && alias->after != '.' && !std::ranges::count(tables, alias, &TableOfSubselect::called))
-        tables.push_back({subselect, alias, nullptr, from[subselect], alias->start});
+        tables.push_back({subselect, alias, nullptr, true, from[subselect], alias->start});
     }
   }
   return tables;
@@ -340,10 +341,9 @@ bool mayHaveColumn(const TableOfSubselect& inner, std::string_view column,
 void freeName(const std::vector<NameInText>& names, std::string_view wanted, std::string_view other,
               Replacements& replacements) {
   for (const TableOfSubselect& table : tablesOfSubselects(names)) {
-    if (!table.called->isCalled(wanted) || table.called->after == '(') continue;
-    const bool hasAlias = table.called != table.table;
-    replacements.try_emplace(hasAlias ? table.called->start : table.called->end,
-                             Replacement{table.called->end, (hasAlias ? "" : " ") + quoted(other)});
+    if (!table.called->isCalled(wanted) || (!table.hasAlias && !table.table)) continue;
+    replacements.try_emplace(table.hasAlias ? table.called->start : table.called->end,
+                             Replacement{table.called->end, (table.hasAlias ? "" : " ") + quoted(other)});
     for (const NameInText& one : names)
       if (one.after == '.' && one.before != '.' && !one.isTable && one.isCalled(wanted) &&
           table.isSeenBy(one))

@@ -67,6 +67,10 @@ TEST_CASE("A table that gets the name of a subselect's own one is not hidden by 
        R"((SELECT 1 FROM towns AS "sales" JOIN sales "t" ON "sales".id = "t".id))"},
       {"sales.n > (SELECT avg(t.n) FROM (SELECT 1 AS n) t)",
        R"("t".n > (SELECT avg("sales".n) FROM (SELECT 1 AS n) "sales"))"},
+      {"(SELECT 1 FROM (VALUES (1)) AS t(n) WHERE t.n = sales.n)",
+       R"((SELECT 1 FROM (VALUES (1)) AS "sales"(n) WHERE "sales".n = "t".n))"},
+      {"(SELECT 1 FROM f(1) t(n) WHERE t.n = sales.n)",
+       R"((SELECT 1 FROM f(1) "sales"(n) WHERE "sales".n = "t".n))"},
       {"(SELECT max(t.n) FROM t)", "(SELECT max(t.n) FROM t)"},
   };
   for (const auto& [text, renamed] : cases) CHECK(SQLWithTableRenamed(text, "sales", "t") == renamed);
@@ -248,7 +252,8 @@ TEST_CASE("A statement that chooses or limits groups is refused, for the report 
   }
 }
 
-TEST_CASE("A condition of the user's stays his own, also if it contains a selection that the text did not show") {
+TEST_CASE(
+    "A condition of the user's stays his own, also if it contains a selection that the text did not show") {
   const std::pair<const char*, SQLUserParts::Clause> cases[] = {
       {"b OR a > 5", {true, "b OR a > 5"}},
       {"a > 5 AND b", {true, "a > 5 AND b"}},
