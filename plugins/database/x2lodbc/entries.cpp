@@ -224,7 +224,12 @@ VR_DRIVER_ENTRY(info_lib_entry, FreeSDPersistentMemoField)(DriverHandle, char** 
 }
 
 VR_DRIVER_ENTRY(info_lib_entry, DisconnectDataSource)(DriverHandle data, DriverMessage message) {
-  return answer(message, [&] { tableOf(data).disconnect(); });
+  return answer(message, [&] {
+    SavedTable& table = tableOf(data);
+    // A copy of the files would have nulls in the place of values that do not fit.
+    for (size_t i = 0; i < table.fields().size(); ++i) table.refuseMisfit(i);
+    table.disconnect();
+  });
 }
 
 // Files open again when they are needed.
