@@ -142,7 +142,12 @@ ErrorCode DSDataSource::readRecords(const Goal& goal) {
     if (state_.holdsRecords)
       if (auto e = walkSavedRecords(goal)) return e;
     // Alerts on groups need the groups' totals, and the order that tells their first records.
-    return alive && state_.IsReadingComplete() ? raiseGroupAlerts() : 0;
+    if (!alive || !state_.IsReadingComplete()) return 0;
+    const ErrorCode failure = raiseGroupAlerts();
+    if (!failure || !alive) return failure;
+    const QMErrorInfoPtr cause = QMMakeCurrentError(failure);
+    discardTotals();  // The next run totals the records again, and tells it again.
+    return QMSetCurrentError(cause);
   });
   if (!alive) return failure ? failure : QMSetError(error::userCancelled);
   if (failure) return failReading(QMSetError(error::dataNotRead, noteDamage(failure)));

@@ -153,6 +153,19 @@ TEST_CASE_FIXTURE(WatchedReport, "A condition on records takes the place of one 
   CHECK(messageOf(alert) == "20");
 }
 
+TEST_CASE_FIXTURE(WatchedReport, "An alert on totals that fails does so in each run, until it has gone") {
+  const auto run = [&] {
+    return failureOf([&] { report.PrintingStatus().NumberOfPages(); });
+  };
+  const ReportAlert large = alerts.Add("Large", "Much", true, "Count ({O.Id}) = 20");
+  CHECK(run() == "");
+  alerts.Add("Ratio", "High", true, "1 / (Count ({O.Id}) - 20) > 1");
+  for (int i = 0; i < 2; ++i) CHECK(run() == "Ratio: Division by zero.");
+  alerts.Delete("Ratio");
+  CHECK(run() == "");
+  CHECK(messageOf(large) == "Much");
+}
+
 TEST_CASE_FIXTURE(WatchedReport,
                   "An alert tells of the first record that was read, in whatever order they are shown") {
   test.sortBy("O.Amount", vrDescendingOrder);
