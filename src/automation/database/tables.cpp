@@ -6,8 +6,14 @@
 #include "automation/database/new_table.h"
 #include "automation/database/table_data.h"
 #include "automation/database/table_fields.h"
+#include "database/access/file_location.h"
 #include "database/access/read/field_services.h"
+#include "database/access/registry/connection_text.h"
+#include "database/access/registry/data_source.h"
 #include "database/access/registry/driver_names.h"
+#include "database/access/registry/session.h"
+#include "database/access/server_files.h"
+#include "database/access/tables/table_log_ons.h"
 #include "database/access/tables/table_places.h"
 #include "database/dictionary/document.h"
 #include "database/documents/info_lib_query.h"
@@ -59,6 +65,33 @@ ErrorCode describeTable(const DBDatabaseDefinition& database, uint16_t shown,
   return places.empty() ? ErrorCode{} : (database.*get)(places.front(), info);
 }
 
+// Whether a connect text names another database than that from which a server's table is read. What it leaves
+// open stays, unless it names a data source.
+bool leadsElsewhere(const DBDatabaseDefinition& database, uint16_t shown, const std::string& driver,
+                    const std::string& connection) {
+  const std::vector<uint16_t> places = physicalTablesOf(database, shown);
+  DBServerLogOn logOn;
+  const DBOpenedDatabase& opened = database.GetOpenedDatabase();
+  if (places.empty() || DBDefTableLogOnInfo(opened, places.front(), logOn)) return true;
+  std::string own;
+  if (!database.UsesDictionary())
+    if (const auto& buffer = opened.Connection().Tables()[places.front()]->connectBuffer)
+      own = buffer->Text();
+
+  if (logOn.database.empty()) logOn.database = DBDataSourceValue(logOn.serverName, "Database").value_or("");
+  DBLogOnTexts named = logOn;
+  std::string all = own + ';' + connection;  // The last value counts.
+  for (const char* key : {"Data Source", "DSN"})
+    if (const std::string source = DBEffectiveConnectValue(key, connection); !source.empty()) {
+      named.serverName = GivenServer(database, driver, source);
+      all = connection;
+    }
+  if (const std::string file = DBNamedServerFile(driver, logOn.serverName, own); !file.empty())
+    return !sameStoredPath(file, DBNamedServerFile(driver, named.serverName, all));
+  const DBGlobalBuffer before = DBGlobalBuffer::OfText(own), now = DBGlobalBuffer::OfText(all);
+  return !DBLeadsThere({logOn, &before}, {named, &now}, DBLogOnMatch::Database);
+}
+
 }  // namespace
 
 // ---- One table
@@ -106,7 +139,8 @@ Status CMDatabaseTable::SetTableLocation(Ready, std::string location, std::strin
     if (DBIsRecordSetDriver(driver.file) && location.starts_with("0x") && !LiveObject::Find(location))
       return E_INVALIDARG;
     // Only SetLogOnInfo leads a server's table to another database. The report would still read the former.
-    if (driver.onServer && !connection.empty()) return QMSetError(error::notSupported);
+    if (driver.onServer && !connection.empty() && leadsElsewhere(database(), place_, driver.file, connection))
+      return QMSetError(error::notSupported);
     if (!driver.onServer) location = GivenFile(database(), given);
   }
   const std::vector<uint16_t> places = physicalTablesOf(database(), place_);

@@ -187,14 +187,34 @@ TEST_CASE("A table is found at its new location whatever the letter case, as whe
 }
 
 TEST_CASE("A program hears that a connect text leads no server's table elsewhere") {
-  const SampleDatabase here(BackEnd::Sqlite, kShop), there(BackEnd::Sqlite, kShop);
-  const client::Report report = newReportOver(here, "orders");
-  const client::DatabaseTable table = report.Database().Tables()[1];
-  CHECK(failureOf([&] { table.SetTableLocation("customers", {}, "Data Source=" + there.server()); }) ==
-        "Not supported.");
-  CHECK(table.Location() == "orders");
-  CHECK(failureOf([&] { table.SetTableLocation("customers", {}, table.ConnectBufferString()); }) == "");
-  CHECK(table.Location() == "customers");
+  for (const BackEnd backEnd : kBackEnds) {
+    const SampleDatabase here(backEnd, kShop), there(backEnd, kShop);
+    const client::Report report = client::Application::create().NewReport();
+    const auto databaseOf = [](const SampleDatabase& one) {
+      return "Database=" + (one.isSqlite() ? one.server() : one.postgres().name());
+    };
+    for (const std::string& own : {std::string(), databaseOf(here)}) {
+      CAPTURE(own);
+      report.Database().Tables().Add("orders", {}, own, {}, "x2sodbc.dll", here.server(), {}, {},
+                                     kPostgresUser, kPostgresPassword);
+      const client::DatabaseTable table = report.Database().Tables()[report.Database().Tables().Count()];
+      const std::string logOn = ";UID=" + std::string(kPostgresUser) + ";PWD=" + kPostgresPassword;
+      const std::pair<std::string, bool> cases[] = {{table.ConnectBufferString(), true},
+                                                    {"Data Source=" + here.server(), true},
+                                                    {"DSN=" + here.server() + logOn, true},
+                                                    {databaseOf(here) + logOn, true},
+                                                    {logOn, true},
+                                                    {"Data Source=" + there.server(), false},
+                                                    {databaseOf(there) + logOn, false}};
+      for (const auto& [text, leadsHere] : cases) {
+        CAPTURE(text);
+        table.SetTableLocation("orders", {}, {});
+        CHECK(failureOf([&] { table.SetTableLocation("customers", {}, text); }) ==
+              (leadsHere ? "" : "Not supported."));
+        CHECK(table.Location() == (leadsHere ? "customers" : "orders"));
+      }
+    }
+  }
 }
 
 TEST_CASE("A table moves to a database or a user whose name differs in letter case only") {
