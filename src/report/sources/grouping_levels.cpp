@@ -377,7 +377,8 @@ class LevelSearch {
 
   // "Others" has the values of several groups. Groups within it bring these into another order.
   bool reordersOthers(const RDGroupOptions& options, uint16_t level) const {
-    return options.GetTopOrBottomN() && !options.DiscardsOtherGroups() && level + 1 < details_;
+    return usage_.ordersOthers && options.GetTopOrBottomN() && !options.DiscardsOtherGroups() &&
+           level + 1 < details_;
   }
 
   const GroupLevelUsage& usage_;

@@ -33,7 +33,8 @@ struct GroupLevelUsage {
   uint16_t sharedLevel = 0;  // The deepest one at which a formula sets what other reports may read.
   // For each user function with side effects, the deepest level at which it is called.
   std::unordered_map<uint16_t, uint16_t> sideEffectLevels;
-  bool hasHandlers;  // While a client handles an event, it may ask for the value of any field.
+  bool hasHandlers;          // While a client handles an event, it may ask for the value of any field.
+  bool ordersOthers = true;  // "Others" shows the values that it has among all records.
 };
 
 enum class LevelPass {

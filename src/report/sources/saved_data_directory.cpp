@@ -10,6 +10,7 @@
 // stream "DataSource0", "DataSource1" and so on; from version 1281 on the word 1280 and the ids of all its
 // streams.
 #include "framework/objects/archive.h"
+#include "report/bands/areas.h"
 #include "report/definition/change.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/report_alert.h"
@@ -187,6 +188,9 @@ ErrorCode DSDataSourceManager::ReadTSLV(QMTSLVStream& stream) {
   // Records that were read without a selection lack no column of one.
   grouping_ = {wanted_.selection, wanted_.groups, wanted_.totals,
                isSelectedOtherwise ? wanted_.selection.empty() : canUseSavedData()};
+  for (uint16_t n = 0; const RDGroupAreaPair* group = definition().GetGroupAreaPair(n); ++n)
+    hadOthersWhenSaved_ |= HoldsServerGroups() && group->GetGroupOptions().GetTopOrBottomN() &&
+                           !group->GetGroupOptions().DiscardsOtherGroups();
   return readMark(stream, kDirectoryEnd, kDirectoryEnd);
 }
 

@@ -726,6 +726,25 @@ TEST_CASE("Without its database, an opened report keeps the groups that its serv
   DialogScript::failures();  // The driver's own messages.
 }
 
+TEST_CASE("Without its database, an opened report keeps groups of a server that show a value of \"Others\"") {
+  const Application application = Application::create();
+  const StockDatabase stock;
+  const TestFolder folder;
+  const StockReport shown(
+      application, stock.server(),
+      {.hidesDetails = true, .serverGroups = true, .groups = {"shelf", "box"}, .largestOnly = true});
+  const client::Section header = shown.report.Sections()["GH1"];
+  header.DeleteObject(header.ReportObjects()[1]);
+  shown.pages();
+  stock.setAway(true);
+  header.AddFieldObject("{goods.shelf}", 0, 0);  // Older versions had it from the server.
+  shown.report.Save(folder / "kept.rpt");
+  const StockReport opened(application.OpenReport(folder / "kept.rpt"));
+  CHECK(failureOf([&] { opened.pages(); }) == "");
+  stock.setAway(false);
+  DialogScript::failures();  // The driver's own messages.
+}
+
 TEST_CASE("Without its database, an opened report shows the details of a group more than once") {
   const Application application = Application::create();
   const StockDatabase stock;
