@@ -133,15 +133,15 @@ ErrorCode PFPageBuilder::resolveOptions(RDSection& section, FormatEvent& event, 
                                         Options& ofSection) {
   if (auto e = reader_->EvaluateSectionFormulas(section)) return e;
   if (auto e = tellClients(section, event)) return e;
-  const FormulaContext context{isWithinRecord(section) ? nullptr : reader_.get()};
+  const FormulaContext context{isWithinRecord(*section.GetAreaPair()) ? nullptr : reader_.get()};
   if (auto e = section.GetArea()->GetOptions().Evaluate(context, ofArea)) return e;
   return section.GetSectionOptions().Evaluate(context, ofSection);
 }
 
 // The record of a group that the server has formed lacks the values of hidden sections within it.
-bool PFPageBuilder::isWithinRecord(const RDSection& section) const {
-  return section.GetAreaKind() != AreaKind::Page &&
-         LevelOf(*section.GetAreaPair()) > source_->GetFormattedReport().GetRange().highestLevel;
+bool PFPageBuilder::isWithinRecord(const RDAreaPair& pair) const {
+  return pair.GetKind() != AreaKind::Page &&
+         LevelOf(pair) > source_->GetFormattedReport().GetRange().highestLevel;
 }
 
 bool PFPageBuilder::isVisible(const RDSection& section, const RDSectionOptionsInstance& ofArea,
@@ -231,7 +231,7 @@ ErrorCode PFPageBuilder::formatSection(AreaRun& run, RDSection& section) {
     visible = isVisible(section, *run.options, *options);
   }
   // Only a client's handler shows what the record lacks. The run then begins anew with all records.
-  if (visible && isWithinRecord(section)) return QMSetError(error::fieldWithoutValue);
+  if (visible && isWithinRecord(*section.GetAreaPair())) return QMSetError(error::fieldWithoutValue);
   if (visible) {
     if (auto e = placeSection(run, section, here, options); e || isFull()) return e;
   } else {

@@ -152,7 +152,7 @@ class PFPageBuilder {
   ErrorCode tellClients(RDSection&, FormatEvent&);
   ErrorCode resolveOptions(RDSection&, FormatEvent&, PFFormattedSection::Options& ofArea,
                            PFFormattedSection::Options& ofSection);
-  bool isWithinRecord(const RDSection&) const;
+  bool isWithinRecord(const RDAreaPair&) const;
   bool isVisible(const RDSection&, const RDSectionOptionsInstance& ofArea,
                  const RDSectionOptionsInstance& ofSection) const;
   bool hidesPageAreas() const;

@@ -263,7 +263,8 @@ ErrorCode PFPageBuilder::FormatHeaders() {
     RDAreaPair& pair = *report_.GetAreaPairForLevel(level);
     if (auto e = FormatArea(pair.GetHeaderArea())) return e;
     const bool goesOn = next_ && next_->start.section->GetArea() == &pair.GetHeaderArea();
-    if (auto e = goesOn ? ErrorCode() : FeedFooterAnalysisObjects(*reader_, pair)) return e;
+    if (goesOn || isWithinRecord(pair)) continue;
+    if (auto e = FeedFooterAnalysisObjects(*reader_, pair)) return e;
   }
   return 0;
 }

@@ -1,4 +1,11 @@
+#include "client/FieldDefinitions.h"
+#include "client/GraphObject.h"
+#include "client/ObjectSummaryFieldDefinitions.h"
 #include "client/Report.h"
+#include "client/RunningTotalFieldDefinition.h"
+#include "client/RunningTotalFieldDefinitions.h"
+#include "client/Section.h"
+#include "client/Sections.h"
 #include "framework/base/date.h"
 #include "framework/base/number_text.h"
 #include "report/definition/change.h"
@@ -291,6 +298,18 @@ TEST_CASE("Pages are the same, whoever forms the groups that they rest on") {
            area.GetOptions().edit().hideForDrillDown = true;
            colour(r, *area.GetSections()[0], "If {goods.stock} > 2 Then Yellow Else NoColor");
          }
+       },
+       {5, 5}},
+      {"a hidden group that ends with a chart of a running total",
+       [](R r) {
+         r.addGroup(r.field("goods.stock"));
+         for (const bool header : {true, false})
+           r.definition().GetGroupAreaPair(1)->GetArea(header).GetOptions().edit().hideForDrillDown = true;
+         const client::Report report = handleOf<client::Report>(r.document());
+         report.RunningTotalFields().Add("So far").SetSummarizedField("{goods.price}");
+         const client::GraphObject chart = report.Sections()["GF2"].AddGraphObject(vrDetailGraph, 0, 0);
+         chart.ConditionFields().Add("{goods.name}");
+         chart.SummaryFields().Add("{#So far}");
        },
        {5, 5}},
       {"hidden details that begin pages",
