@@ -134,6 +134,8 @@ Result<RDFieldDefinition*> CMSummaryFieldDefinitions::Add(Ready, int32_t groupLe
   if (kind.hasSecondField()) secondField.emplace(*this, second);
   if (!canSummarize(operation, *field) || (secondField && !(*secondField)->IsNumeric()))
     return QMSetError(error::invalidSummaryType);
+  if (!isPercentage && (isKnownToPagesOnly(*field) || (secondField && isKnownToPagesOnly(**secondField))))
+    return QMSetError(error::fieldNotSummarizable);
 
   const size_t before = fields.GetFields(FieldKind::Summary).size();
   RDAreaPair* const pair = report.GetAreaPairForLevel(uint16_t(groupLevel));

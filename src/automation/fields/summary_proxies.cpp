@@ -55,7 +55,11 @@ void RDSummaryFieldDefinitionBaseProxy::changed() const {
 Status RDSummaryFieldDefinitionBaseProxy::checkOperand(RDFieldDefinition& operand) const {
   FieldCollector fields;
   operand.EnumerateFields(fields, kAllFields);
-  return fields.Contains(&field()) ? E_INVALIDARG : S_OK;
+  if (fields.Contains(&field())) return E_INVALIDARG;
+  // Those of cross-tabs and charts are filled later. Running totals are checked before each run.
+  const auto* total = dynamic_cast<const RDSummaryFieldDefinition*>(&field());
+  const bool ofRecords = total && total->GetAreaPair() && !total->IsPercentage();
+  return ofRecords && isKnownToPagesOnly(operand) ? QMSetError(error::fieldNotSummarizable) : Status();
 }
 
 Status RDSummaryFieldDefinitionBaseProxy::change(

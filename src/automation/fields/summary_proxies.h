@@ -28,7 +28,8 @@ class RDSummaryFieldDefinitionBaseProxy : public RDFieldDefinitionProxy {
   Status SetHierarchicalSummaryType(Ready, VRHierarchicalSummaryType);
 
  protected:
-  // A field that rests on this one would never have a value: E_INVALIDARG.
+  // A field that rests on this one would never have a value: E_INVALIDARG. Nor can a group's total take one
+  // that only pages know.
   Status checkOperand(RDFieldDefinition&) const;
   void changed() const;
 

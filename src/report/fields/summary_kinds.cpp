@@ -52,6 +52,11 @@ bool canSummarize(VRSummaryType operation, const RDFieldDefinition& field) {
   return summaryKindOf(operation).needsNumbers() ? field.IsNumeric() : !field.IsMemo() && !field.IsBinary();
 }
 
+// Formulas are evaluated for records too, whatever they say, and are checked before each run.
+bool isKnownToPagesOnly(const RDFieldDefinition& field) {
+  return field.IsEvaluatedWhilePrintingRecords() && !field.IsFormulaField();
+}
+
 FieldType summaryTypeOf(VRSummaryType operation, const RDFieldDefinition& field) {
   const SummaryResult result = summaryKindOf(operation).result;
   const FieldType type = field.GetValueType();

@@ -38,6 +38,9 @@ bool takesSecondField(VRSummaryType);
 
 // Whether the operation has a result for the field. A percentage wants a summary, of which it takes a part.
 bool canSummarize(VRSummaryType, const RDFieldDefinition&);
+// Whether records have no value of the field that could be totalled: it is a running total, another summary, a
+// group's name, or the number of a record, group or page. Only a percentage takes one, and stored reports may.
+bool isKnownToPagesOnly(const RDFieldDefinition&);
 FieldType summaryTypeOf(VRSummaryType, const RDFieldDefinition&);  // the type of that result
 VRSummaryType usualSummaryOf(const RDFieldDefinition&);            // while nobody has chosen one
 

@@ -76,6 +76,24 @@ TEST_CASE("Clients choose what a summary does with its field") {
   CHECK(client("ForCrossTab").boolVal == VARIANT_FALSE);
 }
 
+TEST_CASE("Clients total no running total, but a stored report that does so prints") {
+  const SampleDatabase shop(BackEnd::Sqlite, "CREATE TABLE t(a int); INSERT INTO t VALUES (5), (6)");
+  const client::Report report = newReportOver(shop, "t", client::Application::create());
+  report.RunningTotalFields().Add("So far").SetSummarizedField("{t.a}");
+  report.Sections()["RF"].AddSummaryFieldObject("{t.a}", vrSTCount, 0, 0);
+  const client::SummaryFieldDefinition count = report.SummaryFields()[1];
+  for (const char* field : {"{#So far}", "RecordNumber"}) {
+    CHECK(failureOf([&] { count.SetSummarizedField(field); }) == "This field cannot be summarized.");
+    CHECK(failureOf([&] { count.SetSecondarySummarizedField(field); }) == "This field cannot be summarized.");
+  }
+  CHECK(pagesOf(documentOf(report.get())) == "2");
+
+  RDFieldManager& fields = documentOf(report.get()).GetReportDefinition()->GetFieldManager();
+  static_cast<RDSummaryFieldDefinition*>(fields.GetFields(FieldKind::Summary)[0])
+      ->SetSummarizedField(fields.GetFields(FieldKind::RunningTotal)[0]);
+  CHECK(pagesOf(documentOf(report.get())) == "0");
+}
+
 TEST_CASE("A summary uses a second field only while its operation takes one") {
   TestReport report;
   RDFieldDefinition &amount = report.field("Orders.Amount"), &weight = report.field("Orders.Discount");
