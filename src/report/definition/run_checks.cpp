@@ -26,14 +26,14 @@ bool isNoRecordField(const RDFieldDefinition& field) {
   return !field.IsEvaluatedWhileReadingRecords() && (!formula || formula->IsCompiled());
 }
 
-// No total is known before all records are, so a formula that uses one cannot be totalled itself; but a
-// cross-tab is filled later. Only pages know the numbers of records, groups and pages, and running totals.
-bool isTotalledTooEarly(RDFieldDefinition* field, bool inCrossTab) {
+// No total is known before all records are, so a formula that uses one cannot be totalled itself; but a chart
+// of records is filled later. Only pages know the numbers of records, groups and pages, and running totals.
+bool isTotalledTooEarly(RDFieldDefinition* field, bool inChart) {
   if (!field || !field->IsFormulaField()) return false;
   FieldCollector fields;
   field->EnumerateFields(fields, {});
   return std::ranges::any_of(fields, [&](const RDFieldDefinition* used) {
-    if (used->IsSummaryField()) return !inCrossTab;
+    if (used->IsSummaryField()) return !inChart;
     return used->IsEvaluatedWhilePrintingRecords() && (used->GetStorageKind() == FieldKind::SpecialVar ||
                                                        used->GetStorageKind() == FieldKind::RunningTotal);
   });
@@ -58,10 +58,11 @@ ErrorCode checkSummaries(const RDReportDefinition& report) {
     if (pair && !pair->IsGroupPair() && pair->GetKind() != AreaKind::Report)
       return refuse(error::summaryWithoutGroup, summary);
     if (!summary->IsUsed()) continue;
+    const bool inChart = !pair && !summary->GetCrossTab();
     RDFieldDefinition* second =
         takesSecondField(summary->GetSummaryOperation()) ? summary->GetSecondarySummarizedField() : nullptr;
     for (RDFieldDefinition* operand : {summary->GetSummarizedField(), second}) {
-      if (isTotalledTooEarly(operand, !pair)) return refuse(error::fieldNotSummarizable, operand);
+      if (isTotalledTooEarly(operand, inChart)) return refuse(error::fieldNotSummarizable, operand);
       if (summary->IsPercentage() && operand && !operand->IsSummaryField() && isNoRecordField(*operand))
         return refuse(error::percentageFieldEvaluatedTooLate, operand);
     }

@@ -58,6 +58,14 @@ const Case kCases[] = {
        insertChart(r.definition(), 0, std::move(data));
      },
      "SELECT city, country, sum(cents) FROM o GROUP BY 1, 2 ORDER BY 1 COLLATE report DESC"},
+    {"a formula that uses a total, which is known by then",
+     [](auto& r) {
+       auto data = ofDetails(r.definition(), r.addFormula("Weighted", "{O.Amount} * Count ({O.Id})"));
+       addCondition(r.definition(), *data, "O.City", vrAscendingOrder);
+       insertChart(r.definition(), 0, std::move(data));
+     },
+     "SELECT city, 'Sum of @Weighted', sum(cents) * (SELECT count(*) FROM o) FROM o GROUP BY 1 "
+     "ORDER BY 1 COLLATE report"},
     {"groups of which letter case makes no other ones",
      [](auto& r) {
        r.definition().SetCaseInsensitiveCompare(true);

@@ -7,6 +7,7 @@
 #include "report/definition/run_checks.h"
 #include "report/definition/stored_design.h"
 #include "report/fields/sample_picture.h"
+#include "support/cross_tab.h"
 #include "support/full_report.h"
 
 using namespace vr;
@@ -187,6 +188,13 @@ TEST_CASE("What keeps a report from running") {
       {29207,  // The total is not known while the shares are added up.
        [](TestReport& r, FieldReference& use) {
          use.Set(&r.summary(r.addFormula("Share", "{Orders.Amount} / Sum ({Orders.Amount})"), 0));
+       }},
+      {29207,  // Nor is it while a cross-tab adds them up.
+       [](TestReport& r, FieldReference&) {
+         RDFormulaFieldDefinition& share = r.addFormula("Share", "{Orders.Amount}");
+         addCrossTab(*r.definition().GetSection(AreaKind::Report), {{"Orders.Id"}, {}, {"@Share"}});
+         share.SetFormulaTextAndSyntax("{Orders.Amount} / Sum ({Orders.Amount})", FLSyntax::Vantrel);
+         must(share.Compile());
        }},
       {0,
        [](TestReport& r, FieldReference& use) {
