@@ -11,6 +11,8 @@
 #include <filesystem>
 #include <map>
 
+#include "client/Area.h"
+#include "client/Areas.h"
 #include "client/FormulaFieldDefinitions.h"
 #include "client/ParameterFieldDefinitions.h"
 #include "client/RunningTotalFieldDefinition.h"
@@ -743,6 +745,30 @@ TEST_CASE("Without its database, an opened report keeps groups of a server that 
   CHECK(failureOf([&] { opened.pages(); }) == "");
   stock.setAway(false);
   DialogScript::failures();  // The driver's own messages.
+}
+
+TEST_CASE("A running total that an opened report gets counts \"Others\" as in all records") {
+  const Application application = Application::create();
+  const StockDatabase stock;
+  stock.execute("DELETE FROM goods WHERE shelf = 1 AND box = 0");
+  const TestFolder folder;
+  const StockReport shown(
+      application, stock.server(),
+      {.hidesDetails = true, .serverGroups = true, .groups = {"shelf", "box"}, .largestOnly = true});
+  const client::Section header = shown.report.Sections()["GH1"];
+  header.DeleteObject(header.ReportObjects()[1]);
+  for (const char* area : {"GH2", "GF2"}) shown.report.Areas()[area].setHideForDrillDown(true);
+  shown.pages();
+  shown.report.Save(folder / "kept.rpt");
+  const StockReport opened(application.OpenReport(folder / "kept.rpt"));
+  opened.pages();
+  const client::RunningTotalFieldDefinition total = opened.report.RunningTotalFields().Add("Shelves");
+  total.SetSummarizedField("{goods.shelf}");
+  total.setEvaluateGroupNumber(1);
+  opened.report.Sections()["GF1"].AddFieldObject("{#Shelves}", 8000, 0);
+  const std::string pages = opened.pages();
+  opened.report.DiscardSavedData();
+  CHECK(pages == opened.pages());
 }
 
 TEST_CASE("Without its database, an opened report shows the details of a group more than once") {
