@@ -83,11 +83,13 @@ bool leadsElsewhere(const DBDatabaseDefinition& database, uint16_t shown, const 
   std::string all = own + ';' + connection;  // The last value counts.
   for (const char* key : {"Data Source", "DSN"})
     if (const std::string source = DBEffectiveConnectValue(key, connection); !source.empty()) {
-      named.serverName = GivenServer(database, driver, source);
+      named.serverName = source;
       all = connection;
     }
-  if (const std::string file = DBNamedServerFile(driver, logOn.serverName, own); !file.empty())
-    return !sameStoredPath(file, DBNamedServerFile(driver, named.serverName, all));
+  if (const std::string file = DBNamedServerFile(driver, logOn.serverName, own); !file.empty()) {
+    const std::string given = GivenServer(database, driver, DBNamedServerFile(driver, named.serverName, all));
+    return !sameStoredPath(file, DBFindServerFile(driver, given, opened.Connection().reportFolder));
+  }
   const DBGlobalBuffer before = DBGlobalBuffer::OfText(own), now = DBGlobalBuffer::OfText(all);
   return !DBLeadsThere({logOn, &before}, {named, &now}, DBLogOnMatch::Database);
 }

@@ -217,6 +217,26 @@ TEST_CASE("A program hears that a connect text leads no server's table elsewhere
   }
 }
 
+TEST_CASE("A connect text may name the database file as it lies beside the report") {
+  const SampleDatabase shop(BackEnd::Sqlite, kShop);
+  const TestFolder folder;
+  for (const char* file : {"shop.db", "other.db"}) copyFile(shop.server(), folder / file);
+  const client::Application application = client::Application::create();
+  {
+    const client::Report report = application.NewReport();
+    report.Database().Tables().Add("orders", {}, {}, {}, "x2sodbc.dll", folder / "shop.db");
+    report.Save(folder / "orders.rpt");
+  }
+  const client::Report report = application.OpenReport(folder / "orders.rpt");
+  const client::DatabaseTable table = report.Database().Tables()[1];
+  for (const std::string key : {"Data Source=", "DSN=", "Database="}) {
+    CAPTURE(key);
+    CHECK(failureOf([&] { table.SetTableLocation("customers", {}, key + "shop.db"); }) == "");
+    CHECK(failureOf([&] { table.SetTableLocation("orders", {}, key + "other.db"); }) == "Not supported.");
+    CHECK(table.Location() == "customers");
+  }
+}
+
 TEST_CASE("A table moves to a database or a user whose name differs in letter case only") {
   const SampleDatabase server(
       BackEnd::Postgres,
