@@ -1,4 +1,5 @@
 // Windows that go at the worst moments.
+#include <chrono>
 #include <thread>
 
 #include "platform/system/thread.h"
@@ -171,7 +172,8 @@ TEST_CASE("other threads post and send to windows that come and go") {
     threads.emplace_back([&] {
       while (!stop) {
         PostMessage(target, WM_USER + 1);
-        std::this_thread::yield();
+        // Without a pause, messages can come faster than the window's thread handles them, which never ends.
+        std::this_thread::sleep_for(std::chrono::microseconds(20));
       }
     });
   int heard = 0;
