@@ -447,6 +447,14 @@ class Series {
   int files_ = 0;
 };
 
+// The words of the first page that a viewer with a selection of its own sees.
+std::string pageSelecting(const StockReport& shown, const std::string& selection) {
+  PrintExportJob* job = nullptr;
+  must(documentOf(shown.report.get()).GetPrintExportJob(job));
+  Variant bytes;
+  return job->RenderEPF({}, selection, 1, &bytes, kCaller) == S_OK ? wordsOfStream(bytes) : "failed";
+}
+
 }  // namespace
 
 TEST_CASE("What was read is given up only when its successor is complete") {
@@ -834,13 +842,9 @@ TEST_CASE("A viewer's selection chooses among the records that are there, and co
   const StockDatabase stock;
   const StockReport shown(application, stock.server());
   const std::string pages = shown.pages();
-  PrintExportJob* job = nullptr;
-  must(documentOf(shown.report.get()).GetPrintExportJob(job));
-  Variant few;
-  CHECK(job->RenderEPF({}, "{goods.price} < 9", 1, &few, kCaller) == S_OK);
+  CHECK(pageSelecting(shown, "{goods.price} < 9") != "failed");
   stock.setAway(true);
-  Variant others;
-  CHECK(job->RenderEPF({}, "{goods.price} > 9", 1, &others, kCaller) == S_OK);
+  CHECK(pageSelecting(shown, "{goods.price} > 9") != "failed");
   CHECK(shown.pages() == pages);
 }
 
@@ -855,10 +859,7 @@ TEST_CASE(
   StockDesign now = few;
   now.countsCase = true;
   shown.Change(few, now);
-  PrintExportJob* job = nullptr;
-  must(documentOf(shown.report.get()).GetPrintExportJob(job));
-  Variant others;
-  CHECK(job->RenderEPF({}, "{goods.price} > 9", 1, &others, kCaller) != S_OK);
+  CHECK(pageSelecting(shown, "{goods.price} > 9") == "failed");
   CHECK(shown.pages() == pages);
   DialogScript::failures();  // The driver's own messages.
 }
@@ -868,12 +869,7 @@ TEST_CASE(
   const Application application = Application::create();
   const StockDatabase stock;
   const StockReport shown(application, stock.server());
-  PrintExportJob* job = nullptr;
-  must(documentOf(shown.report.get()).GetPrintExportJob(job));
-  const auto show = [&](const std::string& selection) {
-    Variant bytes;
-    return job->RenderEPF({}, selection, 1, &bytes, kCaller) == S_OK ? wordsOfStream(bytes) : "failed";
-  };
+  const auto show = [&](const std::string& selection) { return pageSelecting(shown, selection); };
   const char *const few = "{goods.id} > 200", *const cheap = "{goods.price} < 9";
   const std::string ofFew = show(few);
   for (const std::string selection : {cheap, ""}) {
