@@ -311,10 +311,10 @@ std::shared_ptr<DBSession> DBDriverRegistry::TakeUpLostSession(std::string_view 
 }
 
 bool DBDriverRegistry::HasLostSession(std::string_view driverName, const DBLogOnTexts& logOn,
-                                      const DBGlobalBuffer* connectBuffer) {
+                                      DBLogOnMatch match, const DBGlobalBuffer* connectBuffer) {
   DBReadWriteLockGuard guard(lock_);
   guard.LockExclusive();
-  return findAmong(lost_, driverName, {logOn, connectBuffer}, DBLogOnMatch::UserOnAnyHost) != nullptr;
+  return findAmong(lost_, driverName, {logOn, connectBuffer}, match) != nullptr;
 }
 
 void DBDriverRegistry::ForgetLostSessions(uint32_t threadId,

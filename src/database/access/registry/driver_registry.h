@@ -89,8 +89,9 @@ class DBDriverRegistry {
   // The same for one that FindSessionByLogOn would find. Without any, it answers an outdated session, as who
   // logs off means that too.
   std::shared_ptr<DBSession> TakeUpLostSessionByLogOn(std::string_view driverName, const DBLogOnTexts&);
-  // Whether TakeUpLostSession would find one of this user, on any host.
-  bool HasLostSession(std::string_view driverName, const DBLogOnTexts&, const DBGlobalBuffer* connectBuffer);
+  // Whether TakeUpLostSession would find one.
+  bool HasLostSession(std::string_view driverName, const DBLogOnTexts&, DBLogOnMatch,
+                      const DBGlobalBuffer* connectBuffer);
   // Forgets those of a thread that were set aside, but for the needed ones.
   void ForgetLostSessions(uint32_t threadId, const std::function<bool(const DBSession&)>& isNeeded);
 

@@ -183,9 +183,7 @@ ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& log
   if (!answer.session && bringsPassword && wanted.mayCorrect &&
       logOnCorrected(driverName, logOn, connectBuffer, answer))
     return 0;
-  // One whose own log-on is set aside waits for it, and comes as nobody else meanwhile.
-  if (!answer.session && !bringsPassword && !wanted.strict &&
-      !DBRegistry().HasLostSession(driverName, logOn, connectBuffer)) {
+  if (!answer.session && !bringsPassword && !wanted.strict) {
     const auto logOnHere = [&] {
       DBSessionRequest own = wanted;
       own.strict = true;
@@ -194,6 +192,10 @@ ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& log
     };
     for (const DBLogOnMatch match : kLooseMatches) {
       if (answer.session || !isAllowed(match)) break;
+      // One whose own log-on is set aside waits for it, and comes as nobody else meanwhile. That on another
+      // host only keeps him from coming as another user.
+      const DBLogOnMatch own = DBComparesUsers(match) ? DBLogOnMatch::User : DBLogOnMatch::UserOnAnyHost;
+      if (DBRegistry().HasLostSession(driverName, logOn, own, connectBuffer)) break;
       const auto open = DBRegistry().FindSession(driverName, logOn, match, connectBuffer);
       if (open && DBServesFromAnyHost(match) && !standsIn(*open, logOnHere)) return 0;
       answer = {.session = open, .looselyMatched = open != nullptr};

@@ -416,6 +416,16 @@ TEST_CASE_FIXTURE(LogOnTest, "Whose log-on is set aside goes on with it, and not
   }
 }
 
+TEST_CASE_FIXTURE(LogOnTest, "Who logs on to another host while his log-on is set aside is read there") {
+  report.prepareDone = false;
+  REQUIRE(clientLogOn(logOnOf("Shop", "Ann"), "Server=first") == 0);
+  DBDropLostSession(DBRegistry().FindSessionByLogOn("xqstest", logOnOf("Shop", "Ann"))->handle);
+  REQUIRE(clientLogOn(logOnOf("Shop", "Ann"), "Server=second") == 0);
+  table.logOn = logOnOf("Shop", "Ann", "");
+  REQUIRE(DBOpenTableSession(report, table) == 0);
+  CHECK(table.connectBuffer->Text() == "Server=second");
+}
+
 TEST_CASE_FIXTURE(LogOnTest, "Where a report names several users of a database, each table has its own") {
   std::string typed;
   DEFINE_ENTRY(server, sql_entry, SQLLogOnSQLServerWithExtendableOptions,
