@@ -64,6 +64,13 @@ DBSessionHandle keepSession(DBSession& session) {
   return session.handle;
 }
 
+// A table that shares a report's session relies on it, but does not keep it for others.
+DBSessionHandle shareSession(const DBClientLogOn& client, DBSession& session) {
+  if (!client.isForTable) return keepSession(session);
+  session.lent = true;
+  return session.handle;
+}
+
 // Logs on as the user has corrected the same log-on elsewhere, and answers false where nobody has. What is
 // refused by now is tried as it was given.
 bool logOnCorrected(std::string_view driverName, DBServerLogOn& logOn, const DBGlobalBuffer* connectBuffer,
@@ -155,7 +162,7 @@ ErrorCode logOnAnewOrGoOn(DBClientLogOn& client, DBSessionHandle& handle) {
   if (!lost && client.connectText.empty())
     lost = DBRegistry().TakeUpLostSessionByLogOn(client.driverName, client.logOn);
   if (!lost || !DBSessionToGoOnWith(lost->handle)) return refusal;
-  handle = lost->handle;
+  handle = shareSession(client, *lost);
   return 0;
 }
 
@@ -264,9 +271,7 @@ ErrorCode DBLogOnServerByName(DBClientLogOn& client, DBSessionHandle& handle) {
         return DBLogOnAnew(own, handle);
       };
       if (leadsElsewhere(*open, client) && !standsIn(*open, logOnHere)) return 0;
-      // A table that shares a report's session relies on it, but does not keep it for others.
-      if (client.isForTable) open->lent = true;
-      handle = client.isForTable ? open->handle : keepSession(*open);
+      handle = shareSession(client, *open);
       return 0;
     }
   if (DBIsRecordSetDriver(client.driverName)) client.mayPrompt = false;

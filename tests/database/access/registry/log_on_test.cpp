@@ -426,6 +426,17 @@ TEST_CASE_FIXTURE(LogOnTest, "Who logs on to another host while his log-on is se
   CHECK(table.connectBuffer->Text() == "Server=second");
 }
 
+TEST_CASE_FIXTURE(LogOnTest, "A client keeps a table's log-on that it takes up when its server is back") {
+  REQUIRE(DBOpenTableSession(report, table) == 0);
+  DBClientLogOn added = {"xqstest", logOnOf("Shop", "Ann", ""), {}, false, true};
+  DBSessionHandle session = kNoSession;
+  REQUIRE(DBLogOnServerByName(added, session) == 0);
+  DBDropLostSession(session);
+  CHECK(clientLogOn(logOnOf("Shop", "Ann", "")) == 0);
+  CHECK(DBReleaseDefinitionSessions(report) == 0);
+  CHECK(DBLogOffServerByName("xqstest", logOnOf("Shop", "Ann")) == 0);
+}
+
 TEST_CASE_FIXTURE(LogOnTest, "Where a report names several users of a database, each table has its own") {
   std::string typed;
   DEFINE_ENTRY(server, sql_entry, SQLLogOnSQLServerWithExtendableOptions,
