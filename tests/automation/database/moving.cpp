@@ -907,6 +907,9 @@ TEST_CASE("A client logs on by itself") {
   const SampleDatabase file(BackEnd::Sqlite, kShop);
   CHECK(database.call("LogOffServer", {"x2sodbc.dll", file.server()}) == S_OK);
   CHECK(failed(database.call("LogOffServer", {"x2sodbc.dll", file.server() + "x"})));
+  REQUIRE(database.call("LogOnServer", {"x2sodbc.dll", file.server(), none, "ann"}) == S_OK);
+  CHECK(failed(database.call("LogOffServer", {"x2sodbc.dll", file.server(), none, "bob"})));
+  CHECK(database.call("LogOffServer", {"x2sodbc.dll", file.server(), none, "ann"}) == S_OK);
 }
 
 TEST_CASE("A log-on ends with the last report that uses it, unless a program relies on it") {

@@ -306,7 +306,8 @@ ErrorCode DBLogOffServerByName(std::string_view driverName, const DBLogOnTexts& 
     handle = session->handle;
   else if (auto lost = DBRegistry().TakeUpLostSessionByLogOn(driverName, logOn))
     handle = lost->handle;
-  else if (fileExists(DBNamedServerFile(driverName, logOn.serverName, {})))
+  else if (!DBRegistry().FindSession(driverName, logOn, DBLogOnMatch::Database) &&
+           fileExists(DBNamedServerFile(driverName, logOn.serverName, {})))
     return 0;  // Its session has ended with the last report that used it.
   return DBLogOffSession(handle);
 }
