@@ -36,6 +36,8 @@ ErrorCode buildSource(const RDSubreportObject& subreport, const DSDataSourcePara
   if (isNew)
     if (auto e = sources->GetReadableDataSource(parameters, found, how.direct))
       return QMSetError(error::parameterValuesNotFound, e);
+  // An earlier run may have been cancelled. A cancel of this one reaches the report around it too.
+  if (!isNew && !parent.GetDataSource()->IsCancelled()) found->SetCancelled(false, CancelScope::OnlyThis);
   DataSourceHold held(found);
   const bool isNewChild = parent.AddChildSource(*found);  // So a cancel of the parent ends the reading.
   if (!found->HasSavedData() || !found->IsComplete()) {

@@ -116,11 +116,12 @@ TEST_CASE_FIXTURE(LinkedReport, "A parameter of the main report hands on all its
   CHECK(passed.FindPromptingValue(parameter->GetSequenceNumber())->IsSameValues(value));
 }
 
-TEST_CASE_FIXTURE(LinkedReport, "A subreport whose totals found no memory has them the next time") {
-  // It hears of the totals first.
-  struct MemoryFull : DSReadProgressListener {
-    void OnBegin() override { throw std::bad_alloc(); }
-  } memoryFull;
+TEST_CASE_FIXTURE(LinkedReport,
+                  "A subreport whose totals found no memory or were cancelled has them the next time") {
+  struct Listener : DSReadProgressListener {
+    std::function<void()> atTotals;
+    void OnBegin() override { atTotals(); }  // It hears of the totals first.
+  } listener;
   reader->amount = 100;
   std::unique_ptr<DSDataSourceParameters> linked;
   must(UpdateSubreportParameters(subreport, *report->parameters, *reader, linked));
@@ -129,8 +130,20 @@ TEST_CASE_FIXTURE(LinkedReport, "A subreport whose totals found no memory has th
   must(sources.GetReadableDataSource(*linked, source));
   const DataSourceHold held(source);
   must(sources.PrepareDataSources(source, {}));
-  CHECK(source->ReadAllRecords(&memoryFull) == error::recordsNotRead);
-  CHECK(QMGetCurrentError()->HasCode(error::memoryFull));
+  SUBCASE("no memory") {
+    listener.atTotals = [] {
+      throw std::bad_alloc();
+    };
+    CHECK(source->ReadAllRecords(&listener) == error::recordsNotRead);
+    CHECK(QMGetCurrentError()->HasCode(error::memoryFull));
+  }
+  SUBCASE("cancelled") {
+    listener.atTotals = [&] {
+      source->SetCancelled(true, CancelScope::OnlyThis);
+    };
+    CHECK(source->ReadAllRecords(&listener) == 0);
+  }
+  CHECK_FALSE(source->IsComplete());
   CHECK(refresh(100) == 0);
   CHECK(source->IsComplete());
   CHECK(readings() == 1);

@@ -219,8 +219,6 @@ ErrorCode PFFormattedSubreportObject::formatPage(const FormatRequest& request, D
   const bool inColumns = GetSubreportOnPage().settings.kind != ReportKind::Columnar;
   DSDataSourceBase& around = *request.reader.GetDataSource();
   source.needsAllValues = around.needsAllValues;
-  // An earlier run may have been cancelled. A cancel of this one reaches the report around it too.
-  if (!around.IsCancelled()) source.SetCancelled(false, CancelScope::OnlyThis);
   const Rect& insets = GetReportObject().contentInsets;
   // The design may be wider than the page.
   const int32_t onSheet = std::min(most, roomUpTo(endOfSheet(request)));
