@@ -184,6 +184,12 @@ bool DBLiesInSqliteFile(const DBTableRecord& table) {
   return isAmong(kSqlDrivers, table.driverName) && fileExists(serverFileOf(table));
 }
 
+bool DBNamesSqliteFile(std::string_view driverName, const std::string& serverName,
+                       std::string_view connectText) {
+  return isAmong(kSqlDrivers, driverName) &&
+         fileExists(DBNamedServerFile(driverName, serverName, connectText));
+}
+
 DBGlobalBuffer DBWithStoredServerPath(const DBConnectionRecord& connection, const DBGlobalBuffer& buffer) {
   const auto stored = connection.storedServerPaths.find(DBEffectiveConnectValue(kDatabaseKey, buffer.Text()));
   return stored == connection.storedServerPaths.end() ? buffer : withServerFile(buffer, stored->second);

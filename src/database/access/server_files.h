@@ -24,6 +24,9 @@ void DBLocateMovedServerFile(DBConnectionRecord&, const DBTableRecord&);
 // A call that undoes what the first one does from now on. The tables must live until then.
 std::function<void()> DBWayBackToServerFiles(DBConnectionRecord&);
 bool DBLiesInSqliteFile(const DBTableRecord&);
+// Whether such a log-on leads to a SQLite file that is there.
+bool DBNamesSqliteFile(std::string_view driverName, const std::string& serverName,
+                       std::string_view connectText);
 // A table's connect buffer as it is stored: with the path by which the report calls the file.
 DBGlobalBuffer DBWithStoredServerPath(const DBConnectionRecord&, const DBGlobalBuffer&);
 

@@ -946,6 +946,13 @@ TEST_CASE("A log-on ends with the last report that uses it, unless a program rel
          return report;
        },
        false},
+      {"a table of a file, with a password",
+       [&] {
+         const client::Report report = application.NewReport();
+         add(report, file, "ann", "secret");
+         return report;
+       },
+       false},
       {"a command on a file",
        [&] {
          const client::Report report = application.NewReport();

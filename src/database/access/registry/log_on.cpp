@@ -138,10 +138,13 @@ bool holdsPassword(const DBClientLogOn& client) {
   return !client.logOn.password.empty() || DBWithoutPassword(client.connectText) != client.connectText;
 }
 
-// Anybody can open a database file again, so its session ends with the last report that uses it.
+// Anybody can open a database file again, so its session ends with the last report that uses it. A cube's
+// definition may lead to a server that wants the password.
 bool outlivesReports(const DBClientLogOn& client) {
-  return !client.isForTable || holdsPassword(client) ||
-         DBNamedServerFile(client.driverName, client.logOn.serverName, client.connectText).empty();
+  if (!client.isForTable) return true;
+  const std::string& server = client.logOn.serverName;
+  return holdsPassword(client) ? !DBNamesSqliteFile(client.driverName, server, client.connectText)
+                               : DBNamedServerFile(client.driverName, server, client.connectText).empty();
 }
 
 std::shared_ptr<DBSession> findOpenSession(const DBClientLogOn& client) {

@@ -43,7 +43,7 @@ struct DBClientLogOn {
   DBServerLogOn logOn;      // Without a server type, the driver is asked for that of the server.
   std::string connectText;  // The driver may complete it.
   bool mayPrompt = true;
-  // A table is to be added. Without a password, it keeps neither a file open nor the session of a report.
+  // A table is to be added. It keeps no SQLite file open, and without a password no session of a report.
   bool isForTable = false;
 };
 // Asks the driver, whichever sessions are open.
