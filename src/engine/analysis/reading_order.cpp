@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/analysis/reading_selection.h"
 #include "engine/analysis/report_analysis.h"
 #include "formula/ufl/definition.h"
 #include "formula/ufl/libraries.h"
@@ -53,7 +54,7 @@ bool NeedsRecordOrder(const DSReportAnalysis& analysis) {
   return !report.GetGroupSortFields().empty() ||
          std::ranges::any_of(report.GetAreaPairs(), &RDAreaPair::UsesHierarchicalGrouping) ||
          std::ranges::any_of(report.GetCrossTabs(), keepsOriginalOrder) ||
-         carriesVariableToPrinting(report.GetRecordSelectionFormula()) ||
+         std::ranges::any_of(SelectionsInUse(report), carriesVariableToPrinting) ||
          std::ranges::any_of(analysis.GetFormulas(EvaluationLevel::BeforeReading), setsVariableOfPages) ||
          std::ranges::any_of(analysis.GetFormulas(EvaluationLevel::WhileReading), setsVariableOfPages) ||
          std::ranges::any_of(report.GetUsedFields()->GetFields(FieldKind::Formula), callsFunctionWithState);
@@ -66,7 +67,7 @@ bool NeedsOrderOfDatabase(const RDFormattedReport& report) {
            !formula->IsEmpty();
   };
   return std::ranges::any_of(report.GetUsedFields()->GetFields(FieldKind::Formula), counts) ||
-         std::ranges::any_of(report.GetCrossTabs(), keepsOriginalOrder);
+         SelectsByVariables(report) || std::ranges::any_of(report.GetCrossTabs(), keepsOriginalOrder);
 }
 
 }  // namespace vr

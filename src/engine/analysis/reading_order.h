@@ -9,8 +9,8 @@ class RDFormattedReport;
 // Then none is printed as soon as it is read.
 bool NeedsRecordOrder(const DSReportAnalysis&);
 
-// Whether a formula counts while records are read, or groups of a cross-tab stand in original order. These
-// must see the records as they lie in the database, whoever sorts them.
+// Whether a formula or a selection counts while records are read, or groups of a cross-tab stand in original
+// order. These must see the records as they lie in the database, whoever sorts them.
 bool NeedsOrderOfDatabase(const RDFormattedReport&);
 
 }  // namespace vr

@@ -57,6 +57,7 @@ TEST_CASE("A server that selects and sorts changes no page, and delivers fewer r
       {"{goods.stock} = 3 and Length({goods.name}) = 4", "", {2, 2}},
       {"{goods.price} <> 0; {goods.id} > 3", "", {7, 7}},  // The sixth has no price.
       {"NumberVar n := n + 1; n mod 2 = 0 and {goods.id} > 3", "", {10, 10}},
+      {"NumberVar n := n + 1; n mod 3 = 0", "goods.price", {10, 10}},  // as they lie in the database
   };
   for (const auto& c : kReports) {
     CAPTURE(std::string(c.selection));
