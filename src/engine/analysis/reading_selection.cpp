@@ -80,16 +80,30 @@ ErrorCode AnalyseSelections(const RDFormattedReport& report, const DSDataSourceP
 }
 
 bool SelectionSetsVariables(const RDFormattedReport& report, std::optional<EvaluationLevel> of) {
-  std::vector<RDFormulaFieldDefinition*> setting = SelectionsInUse(report);
-  std::erase_if(setting, [](auto* formula) { return !formula->GetProperties().AssignsGlobalOrShared; });
+  const std::vector<RDFormulaFieldDefinition*> selections = SelectionsInUse(report);
+  FieldCollector fields;  // The selections themselves are among them.
+  for (RDFormulaFieldDefinition* selection : selections) selection->EnumerateFields(fields, {});
+  std::vector<const RDFormulaFieldDefinition*> setting;
+  for (const RDFieldDefinition* field : fields)
+    if (field->IsFormulaField())
+      if (const auto* formula = static_cast<const RDFormulaFieldDefinition*>(field);
+          formula->GetProperties().AssignsGlobalOrShared)
+        setting.push_back(formula);
   if (setting.empty()) return false;
   const auto takesAny = [&](RDFieldDefinition* field) {
     if (!field->IsUsed() || (of && of != field->GetEvaluationLevel())) return false;
     const VariableSet taken = FindTakenVariables(static_cast<RDFormulaFieldDefinition&>(*field));
-    return std::ranges::any_of(setting, [&](auto* selection) { return MaySetAny(*selection, taken); });
+    return std::ranges::any_of(setting, [&](const auto* formula) {
+      // Formulas that a selection names see all records too, and leave pages what they set for the last one.
+      const bool isForOthers =
+          std::ranges::count(selections, formula) ||
+          (formula->IsEvaluatedWhileReadingRecords() && field->IsEvaluatedWhilePrintingRecords());
+      return isForOthers && formula != field && MaySetAny(*formula, taken);
+    });
   };
   return std::ranges::any_of(report.GetDefinition().GetFieldManager().GetFields(FieldKind::Formula),
-                             takesAny);
+                             takesAny) ||
+         std::ranges::any_of(selections, takesAny);
 }
 
 bool SelectsByVariables(const RDFormattedReport& report) {

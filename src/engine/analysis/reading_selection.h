@@ -18,8 +18,8 @@ enum class EvaluationLevel : int32_t;
 // The record selections of the report that have anything to say.
 std::vector<RDFormulaFieldDefinition*> SelectionsInUse(const RDFormattedReport&);
 
-// Whether they set variables that other formulas take from them, or those of one level. Formulas that are
-// evaluated again, without the selections, would miss what these set.
+// Whether they set variables that other formulas take from them, or those of one level; also by formulas that
+// they name. Formulas that are evaluated again, without the selections, would miss what these set.
 bool SelectionSetsVariables(const RDFormattedReport&, std::optional<EvaluationLevel> of = {});
 
 // Whether they do so, or count in variables: "NumberVar n := n + 1; n mod 3 = 0" selects every third record.

@@ -163,8 +163,8 @@ class KeptVariables {
         for (const auto& variable : named->GetCompiled().variables) use(*variable);
       }
   }
-  // What is set before records are read has no value of this one.
-  void forgetSince(const KeptVariables& before) { given_ = before.given_; }
+  VariableSet takeGiven() { return std::exchange(given_, {}); }
+  void addGiven(const VariableSet& more) { given_.insert(more.begin(), more.end()); }
 
   // Behind a condition only those have a value that both of its branches give one.
   void beginBranches() { outer_.push_back(given_); }
@@ -394,9 +394,12 @@ class Analysis {
     if (!formula || !formula->GetCompiled().code || depth == kDeepestExpansion ||
         !(field.IsEvaluatedBeforeReadingRecords() || field.IsEvaluatedWhileReadingRecords()))
       return {};
-    const KeptVariables before = variables_;
+    // Of other formulas, only those that it names are sure to have been evaluated before it.
+    const VariableSet given = variables_.takeGiven();
     auto item = follow(field, depth + 1);
-    if (field.IsEvaluatedBeforeReadingRecords()) variables_.forgetSince(before);
+    // What is set before records are read has no value of this one.
+    if (field.IsEvaluatedBeforeReadingRecords()) static_cast<void>(variables_.takeGiven());
+    variables_.addGiven(given);
     return item ? std::move(*item) : Item{};
   }
 
@@ -450,7 +453,9 @@ VariableSet FindTakenVariables(RDFormulaFieldDefinition& formula) {
   const ParameterContext anyValue = [](auto&) {
     return FLRunValue();
   };
-  Analysis analysis(anyValue, /*keepFormulasAsFields=*/false, /*caseSensitive=*/true);
+  // Pages only show what formulas of reading time have found. These set no variable again then.
+  const bool isForPages = formula.IsEvaluatedWhilePrintingRecords();
+  Analysis analysis(anyValue, /*keepFormulasAsFields=*/isForPages, /*caseSensitive=*/true);
   static_cast<void>(analysis.follow(formula, 0));
   return analysis.takenVariables();
 }

@@ -119,6 +119,39 @@ TEST_CASE("Formulas count the same records, whoever selects") {
       }
 }
 
+TEST_CASE("Variables have what they were set to for the last record, whoever selects and sorts") {
+  const struct {
+    const char *selection, *added, *onPages, *shown;
+  } cases[] = {
+      {"NumberVar x := {goods.id}; {goods.id} < 3", "", "NumberVar x", "2.00 10.00 1.00 10.00"},
+      {"{goods.id} < 3", "NumberVar x := 7; x > {goods.id}", "NumberVar x", "2.00 7.00 1.00 7.00"},
+      // Pages only show what the formula has found, and do not evaluate it again.
+      {"NumberVar id := 10 * {goods.id}; {goods.id} < 3", "", "NumberVar id; {@Id} + id",
+       "2.00 102.00 1.00 101.00"},
+      // The selection names a formula that sets it.
+      {"{@Id} < 3", "{goods.id} < 9", "NumberVar id", "2.00 10.00 1.00 10.00"},
+      // One selection takes what the other has left.
+      {"NumberVar x; x mod 2 = 0 and {goods.id} < 9", "NumberVar x := {goods.id}; x > 0", "NumberVar x",
+       "1.00 1.00"},
+  };
+  for (const auto& c : cases)
+    for (BackEnd backEnd : kBackEnds)
+      for (bool serverHelps : {false, true}) {
+        CAPTURE(std::string(c.selection));
+        CAPTURE(int(backEnd));
+        CAPTURE(serverHelps);
+        GoodsReport report(backEnd, serverHelps);
+        report.addFormula("Id", "WhileReadingRecords; NumberVar id := {goods.id}");
+        report.show(report.addFormula("Last", std::string("WhilePrintingRecords; ") + c.onPages));
+        report.sortBy("goods.id", vrDescendingOrder);
+        report.select(c.selection);
+        must(report.definition().SetSelectionFormula(*report.definition().GetSupplementarySelectionFormula(),
+                                                     c.added, FLSyntax::Vantrel));
+        must(readReport(report.document(), report.source));
+        CHECK(report.pages() == c.shown);
+      }
+}
+
 TEST_CASE("Whoever selects finds each rate that a formula names") {
   constexpr int kRates = 200;
   const auto rateAt = [](int i) {

@@ -72,6 +72,7 @@ TEST_CASE("What selections say about their fields") {
       {"{@Counted} mod 3 = 0 and {T.N} > 1", "?"},
       {"numberVar read; read mod 3 = 0 and {T.N} > 1", "?"},
       {"numberVar m := {@First} + m; m mod 3 = 0 and {T.N} > 1", "?"},
+      {"{@Later} > 1 and {@Earlier} > 1 and {T.N} > 1", "?"},        // evaluated as they lie in the report
       {"numberVar most; {T.I} < most and {T.N} > 1", "4 1! and ?"},  // whatever others count
       {"numberVar n; if {T.Y} then n := 1; n < 5 and {T.N} > 1", "?"},
       {"numberVar n; if {T.Y} then n := 1 else n := 2; n < 5 and {T.N} > 1", "4 1! and ?"},
@@ -83,10 +84,13 @@ TEST_CASE("What selections say about their fields") {
     SelectionReport report;
     report.addFormula("Large", "{T.N} > 100");
     report.addFormula("First", "BeforeReadingRecords; numberVar m := 1");
-    const FieldReference counted(
-        nullptr, &report.addFormula("Counted", "WhileReadingRecords; numberVar n := n + 1"));
-    const FieldReference read(
-        nullptr, &report.addFormula("Read", "WhileReadingRecords; numberVar read := read + 1"));
+    const FieldReference counted(nullptr,
+                                 &report.addFormula("Counted", "WhileReadingRecords; numberVar n := n + 1"));
+    const FieldReference read(nullptr,
+                              &report.addFormula("Read", "WhileReadingRecords; numberVar read := read + 1"));
+    report.addFormula("Earlier", "WhileReadingRecords; numberVar v");
+    const FieldReference later(nullptr,
+                               &report.addFormula("Later", "WhileReadingRecords; numberVar v := {T.I}"));
     const Analysed analysed(report, formula);
     CHECK(analysed.text() == expected);
     CHECK(analysed.analysable ==
