@@ -121,6 +121,10 @@ void DSDataSource::dropUselessRecords(Changes changes, const AnalysisRequest& re
 void DSDataSource::keepRecords(Changes changes, bool direct) {
   using enum Change;
   const SortFieldList& sortKeys = reportAnalysis().GetSortKeys();
+  const bool evaluates = changes.Has(WhileReadingFormulas) || (changes.Has(Groups) && numbersGroups());
+  // What selections set for other formulas, they set again: of all records, since none was left out.
+  if (evaluates && !selection_ && !sharesRecords() && SelectionSetsVariables(GetFormattedReport()))
+    changes.Add(Filter);
   // Totalling raises alerts. The records of one are those that its condition selects.
   if (changes.Has(Alerts) && !HasAlerts()) discardTotals();
   if (changes.HasAnyOf({Filter, KeptOthersGroups}) || (changes.Has(Alerts) && HasAlerts())) {
@@ -132,10 +136,10 @@ void DSDataSource::keepRecords(Changes changes, bool direct) {
     discardTotals();
   }
   // What formulas count in variables, they count of the selected records. The others have no values of them.
-  // A selection that counts begins with the variables of a new reading.
+  // A selection that counts begins with the variables of a new reading, and pages have none of a former one.
   const bool countsOthers = changes.HasAnyOf({Filter, KeptOthersGroups}) && !sharesRecords() &&
-                            (countsInVariables() || selectsByVariables());
-  if (changes.Has(WhileReadingFormulas) || countsOthers || (changes.Has(Groups) && numbersGroups())) {
+                            (state_.hasVariables || countsInVariables() || selectsByVariables());
+  if (evaluates || countsOthers) {
     evaluateAgain();
     saved_->SetSortFields(sortKeys, /*propagate=*/false);  // The formulas may lie elsewhere then.
   }

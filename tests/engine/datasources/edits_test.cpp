@@ -179,6 +179,31 @@ TEST_CASE("What a selection counts by itself is read anew after an edit only whe
   }
 }
 
+TEST_CASE("What a selection that leaves out nothing has counted follows each edit") {
+  constexpr void (*kChanges[])(Orders&) = {
+      [](Orders& o) { o.addGroup(o.addFormula("Is near", "{O.Country} = 'Chile'")); },
+      [](Orders& o) { o.selectRecords("{O.Id} > 2"); },
+      [](Orders& o) { o.selectRecords(""); },
+  };
+  for (const char* selection : {"NumberVar n := n + 1; {O.Id} > 0", "NumberVar n := 3; {O.Id} > 0"})
+    for (const char* shown : {"WhilePrintingRecords; NumberVar n", "WhileReadingRecords; NumberVar n"})
+      for (size_t i = 0; i < std::size(kChanges); ++i) {
+        CAPTURE(std::string(selection));
+        CAPTURE(std::string(shown));
+        CAPTURE(i);
+        Orders edited, fresh;
+        for (Orders* orders : {&edited, &fresh}) {
+          orders->show("O.Country");
+          orders->show(orders->addFormula("Shown", shown));
+          orders->selectRecords(selection);
+          if (orders == &edited) must(edited.load());
+          kChanges[i](*orders);
+          must(orders->load());
+        }
+        CHECK(pages(edited) == pages(fresh));
+      }
+}
+
 TEST_CASE("Groups by what formulas count are those of the records that are selected now") {
   const auto design = [](Orders& orders) {
     orders.addFormula("Count", "WhileReadingRecords; NumberVar n; n := n + 1");
