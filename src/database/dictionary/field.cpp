@@ -1,5 +1,7 @@
 #include "database/dictionary/field.h"
 
+#include <cstring>
+
 #include "database/dictionary/catalog.h"
 #include "database/dictionary/records.h"
 #include "database/documents/info_lib_query.h"
@@ -172,9 +174,12 @@ ErrorCode DictResultField::CopyValue(std::span<std::byte> buffer, uint16_t& leng
   Current current;
   if (auto e = findCurrent(current)) return e;
   if (buffer.size() < column_.length) return QMSetError(error::notSupported);
-  std::ranges::fill(buffer.first(column_.length), std::byte());
-  if (current.isNull) return 0;
-  std::ranges::copy(current.value, buffer.begin());
+  if (current.isNull) {
+    std::memset(buffer.data(), 0, column_.length);
+    return 0;
+  }
+  // The slots of texts are long, and std::ranges::copy takes them byte by byte.
+  std::memcpy(buffer.data(), current.value.data(), column_.length);
   length = column_.length;
   return 0;
 }
