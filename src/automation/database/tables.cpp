@@ -77,6 +77,7 @@ bool leadsElsewhere(const DBDatabaseDefinition& database, uint16_t shown, const 
   if (!database.UsesDictionary())
     if (const auto& buffer = opened.Connection().Tables()[places.front()]->connectBuffer)
       own = buffer->Text();
+  if (logOn.serverName.empty() && own.empty()) return false;  // It has just come from a file.
 
   if (logOn.database.empty()) logOn.database = DBDataSourceValue(logOn.serverName, "Database").value_or("");
   DBLogOnTexts named = logOn;

@@ -35,6 +35,7 @@
 #include "support/query_maker.h"
 #include "support/report_over_table.h"
 #include "support/without_display.h"
+#include "support/xbase_tables.h"
 
 using namespace vr;
 
@@ -235,6 +236,19 @@ TEST_CASE("A connect text may name the database file as it lies beside the repor
     CHECK(failureOf([&] { table.SetTableLocation("orders", {}, key + "other.db"); }) == "Not supported.");
     CHECK(table.Location() == "customers");
   }
+}
+
+TEST_CASE("A table that comes from a file to a server takes a connect text before its log-on") {
+  const SampleDatabase shop(BackEnd::Sqlite, kShop);
+  const TestFolder folder;
+  writeXBaseTable(folder / "orders.dbf", {"ID N(8,0)", {"1"}});
+  const client::Report report = client::Application::create().NewReport();
+  report.Database().Tables().Add(folder / "orders.dbf");
+  report.Database().ConvertDatabaseDriver("x2sodbc.dll", true);
+  const client::DatabaseTable table = report.Database().Tables()[1];
+  CHECK(failureOf([&] { table.SetTableLocation("orders", {}, "Data Source=" + shop.server()); }) == "");
+  table.SetLogOnInfo(shop.server());
+  CHECK(rowsOf(documentOf(report.get()), {"orders.ID"}) == TextRows{{"10"}, {"11"}, {"12"}});
 }
 
 TEST_CASE("A table moves to a database or a user whose name differs in letter case only") {
