@@ -250,7 +250,7 @@ class DSDataSourceManager : public QMObject {
   // The next run verifies the database unless it is checked, and calls CheckOnOpen if that is pending.
   bool databaseChecked_ = true, definitionCheckPending_ = false;
   bool hasReadDatabase_ = false;            // since it was opened
-  bool hadOthersWhenSaved_ = false;         // Its file had groups of a server, some of them in "Others".
+  bool hasOlderOthers_ = false;             // Its file has groups that serve it only with ordersOthers off.
   bool serverGroupingUnavailable_ = false;  // The server can form no groups at all.
   std::unique_ptr<FormerSources> former_;
   std::unique_ptr<FormerSources> refreshed_, formerBeforeRefresh_;  // what there was when a refresh began

@@ -192,11 +192,10 @@ ErrorCode DSDataSourceManager::RebuildLevelRanges() {
       serverGroupingUnavailable_ || hasDetails ? LevelPass::QueriesWithoutServerGrouping : LevelPass::Queries;
   LevelRanges toRead = ComputeLevelRanges(usage, pass);
   // Groups that are there stay too, though they lack fields for which a client's handler may ask. So do those
-  // of an older file, whose "Others" shows other values than that of all records, if it did so there.
-  LevelRanges kept = std::exchange(usage.hasHandlers, false) ? ComputeLevelRanges(usage, pass) : toRead;
-  if (hadOthersWhenSaved_ && HoldsServerGroups()) hadOthersWhenSaved_ = kept.front() != ranges_.front();
-  usage.ordersOthers = !hadOthersWhenSaved_ || hasReadDatabase_;
-  if (!usage.ordersOthers) kept = ComputeLevelRanges(usage, pass);
+  // of an older file, whose "Others" shows other values than that of all records.
+  usage.ordersOthers = !hasOlderOthers_ || hasReadDatabase_;
+  const bool takesFewer = std::exchange(usage.hasHandlers, false) || !usage.ordersOthers;
+  LevelRanges kept = takesFewer ? ComputeLevelRanges(usage, pass) : toRead;
   ApplyLevelRanges(HoldsServerGroups() ? kept : std::move(toRead));
   keptRanges_ = std::move(kept);
   secondPassRanges_ = ComputeLevelRanges(usage, LevelPass::Formatting);

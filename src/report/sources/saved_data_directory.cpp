@@ -10,7 +10,6 @@
 // stream "DataSource0", "DataSource1" and so on; from version 1281 on the word 1280 and the ids of all its
 // streams.
 #include "framework/objects/archive.h"
-#include "report/bands/areas.h"
 #include "report/definition/change.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/report_alert.h"
@@ -22,6 +21,7 @@
 #include "report/saved/stream_registry.h"
 #include "report/sources/data_source_base.h"
 #include "report/sources/data_source_manager.h"
+#include "report/sources/grouping_levels.h"
 #include "report/sources/source_records.h"
 #include "report/sources/source_work.h"
 
@@ -188,9 +188,15 @@ ErrorCode DSDataSourceManager::ReadTSLV(QMTSLVStream& stream) {
   // Records that were read without a selection lack no column of one.
   grouping_ = {wanted_.selection, wanted_.groups, wanted_.totals,
                isSelectedOtherwise ? wanted_.selection.empty() : canUseSavedData()};
-  for (uint16_t n = 0; const RDGroupAreaPair* group = definition().GetGroupAreaPair(n); ++n)
-    hadOthersWhenSaved_ |= HoldsServerGroups() && group->GetGroupOptions().GetTopOrBottomN() &&
-                           !group->GetGroupOptions().DiscardsOtherGroups();
+  if (HoldsServerGroups()) {
+    GroupLevelUsage usage(definition());
+    const auto isServed = [&] {
+      return ComputeLevelRanges(usage, LevelPass::Queries).front() == ranges_.front();
+    };
+    const bool isServedAsNow = isServed();
+    usage.ordersOthers = false;
+    hasOlderOthers_ = !isServedAsNow && isServed();
+  }
   return readMark(stream, kDirectoryEnd, kDirectoryEnd);
 }
 

@@ -768,15 +768,18 @@ TEST_CASE("A running total that an opened report gets counts \"Others\" as in al
   for (const char* area : {"GH2", "GF2"}) shown.report.Areas()[area].setHideForDrillDown(true);
   shown.pages();
   shown.report.Save(folder / "kept.rpt");
-  const StockReport opened(application.OpenReport(folder / "kept.rpt"));
-  opened.pages();
-  const client::RunningTotalFieldDefinition total = opened.report.RunningTotalFields().Add("Shelves");
-  total.SetSummarizedField("{goods.shelf}");
-  total.setEvaluateGroupNumber(1);
-  opened.report.Sections()["GF1"].AddFieldObject("{#Shelves}", 8000, 0);
-  const std::string pages = opened.pages();
-  opened.report.DiscardSavedData();
-  CHECK(pages == opened.pages());
+  for (const bool looksFirst : {false, true}) {
+    CAPTURE(looksFirst);
+    const StockReport opened(application.OpenReport(folder / "kept.rpt"));
+    if (looksFirst) opened.pages();
+    const client::RunningTotalFieldDefinition total = opened.report.RunningTotalFields().Add("Shelves");
+    total.SetSummarizedField("{goods.shelf}");
+    total.setEvaluateGroupNumber(1);
+    opened.report.Sections()["GF1"].AddFieldObject("{#Shelves}", 8000, 0);
+    const std::string pages = opened.pages();
+    opened.report.DiscardSavedData();
+    CHECK(pages == opened.pages());
+  }
 }
 
 TEST_CASE("Without its database, an opened report shows the details of a group more than once") {
