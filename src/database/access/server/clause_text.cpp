@@ -337,6 +337,15 @@ bool mayHaveColumn(const TableOfSubselect& inner, std::string_view column,
   return !isKnown;
 }
 
+// Where the name of a table before its column begins, with its schema, for an alias has none. Nothing for
+// other names, as that of a schema which is called like the table.
+std::optional<size_t> startOfTableBeforeColumn(const std::vector<NameInText>& names, size_t at) {
+  const bool isSchema = at + 1 < names.size() && names[at + 1].before == '.' && names[at + 1].after == '.';
+  if (names[at].after != '.' || isSchema) return {};
+  while (at > 0 && names[at].before == '.') at--;
+  return names[at].isTable ? std::nullopt : std::optional(names[at].start);
+}
+
 // A subselect's own table of this name would hide the one that gets it now, and takes the other name instead.
 void freeName(const std::vector<NameInText>& names, std::string_view wanted, std::string_view other,
               Replacements& replacements) {
@@ -344,15 +353,14 @@ void freeName(const std::vector<NameInText>& names, std::string_view wanted, std
     if (!table.called->isCalled(wanted) || (!table.hasAlias && !table.table)) continue;
     replacements.try_emplace(table.hasAlias ? table.called->start : table.called->end,
                              Replacement{table.called->end, (table.hasAlias ? "" : " ") + quoted(other)});
-    for (const NameInText& one : names)
-      if (one.after == '.' && one.before != '.' && !one.isTable && one.isCalled(wanted) &&
-          table.isSeenBy(one))
-        replacements.try_emplace(one.start, Replacement{one.end, quoted(other)});
+    for (size_t i = 0; i < names.size(); ++i)
+      if (names[i].isCalled(wanted) && table.isSeenBy(names[i]))
+        if (const auto start = startOfTableBeforeColumn(names, i))
+          replacements.try_emplace(*start, Replacement{names[i].end, quoted(other)});
   }
 }
 
-// A schema may be called like the table. A table that stands behind FROM under its own name gets the new one
-// as its alias.
+// A table that stands behind FROM under its own name gets the new one as its alias.
 std::string withTableRenamed(std::string_view text, std::string_view before, std::string_view now,
                              TablePlaces::Place start) {
   const std::vector<NameInText> names = namesIn(text, start);
@@ -372,9 +380,8 @@ std::string withTableRenamed(std::string_view text, std::string_view before, std
     } else if (one.isAmongTables && one.before == ')' && !one.isWord("FROM")) {
       const NameInText* alias = aliasAt(names, i);  // of a subselect, which has ended
       if (alias && alias->after != '.' && alias->isCalled(before)) replace(*alias);
-    } else if (one.after == '.' && one.before != '.' && one.isCalled(before)) {
-      const bool isSchema = i + 1 < names.size() && names[i + 1].before == '.' && names[i + 1].after == '.';
-      if (!isSchema) replace(one);
+    } else if (const auto start = startOfTableBeforeColumn(names, i); start && one.isCalled(before)) {
+      replacements[*start] = {one.end, quoted(now)};
     }
   }
   if (!replacements.empty()) freeName(names, now, before, replacements);

@@ -53,7 +53,7 @@ TEST_CASE("A table's new name stands wherever the old one stood before a column"
       {R"("sales"."id" || [sales].id)", R"("my ""s"""."id" || "my ""s""".id)"},
       {"(ARRAY[1, 2])[sales.id]", R"((ARRAY[1, 2])["my ""s""".id])"},
       {"'sales.id' || old_sales.id /* sales.id */", "'sales.id' || old_sales.id /* sales.id */"},
-      {"public.sales.id + sales + id.sales", "public.sales.id + sales + id.sales"},
+      {"main.sales.id + sales + id.sales", R"("my ""s""".id + sales + id.sales)"},  // An alias has no schema.
       {"-- all\n sales.id", "-- all\n \"my \"\"s\"\"\".id"},
   };
   for (const auto& [text, renamed] : cases) CHECK(SQLWithTableRenamed(text, "sales", "my \"s\"") == renamed);
@@ -72,6 +72,9 @@ TEST_CASE("A table that gets the name of a subselect's own one is not hidden by 
       {"(SELECT 1 FROM f(1) t(n) WHERE t.n = sales.n)",
        R"((SELECT 1 FROM f(1) "sales"(n) WHERE "sales".n = "t".n))"},
       {"(SELECT max(t.n) FROM t)", "(SELECT max(t.n) FROM t)"},
+      {"sales.n > (SELECT max(shop.t.n) FROM shop.t)",
+       R"("t".n > (SELECT max("sales".n) FROM shop.t "sales"))"},
+      {"(SELECT max(shop.sales.n) FROM shop.sales)", R"((SELECT max("t".n) FROM shop.sales "t"))"},
   };
   for (const auto& [text, renamed] : cases) CHECK(SQLWithTableRenamed(text, "sales", "t") == renamed);
 }
