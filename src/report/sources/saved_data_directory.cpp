@@ -311,6 +311,13 @@ ErrorCode DSDataSourceManager::TakeFormerRecords(bool& any) {
     areFormerGroups = HoldsServerGroups();
     // The report may have got groups since, and all records serve those too.
     if (!areFormerGroups) ApplyLevelRanges({{0, detailLevel()}});
+    // Or another selection, which is to choose among them.
+    for (const Ref<DSDataSourceNodeList>& list : lists_) {
+      bool isSelectedOtherwise = false;
+      if (!areFormerGroups && list->GetAnalysisResult(isSelectedOtherwise, /*direct=*/false)) QMClearError();
+      if (!isSelectedOtherwise) continue;
+      for (DSDataSourceBase* source : list->GetDataSources()) source->MarkForRefresh();
+    }
   }
   any = areFormerGroups;
   for (const Ref<DSDataSourceNodeList>& list : Lists(lists_)) {

@@ -521,6 +521,27 @@ TEST_CASE(
   DialogScript::failures();  // The driver's own messages.
 }
 
+TEST_CASE("A file that has the records of before another option shows those that its selection selects") {
+  const Application application = Application::create();
+  const StockDatabase stock;
+  const TestFolder folder;
+  const StockDesign few{.selection = 1};
+  StockDesign fewer{.selection = 5};
+  std::string pages[2];
+  for (const bool convertsMemos : {false, true}) {
+    const StockReport shown(application, stock.server(), few);
+    shown.pages();
+    stock.setAway(true);
+    fewer.convertsMemos = convertsMemos;
+    shown.Change(few, fewer);
+    shown.report.Save(folder / "kept.rpt");
+    pages[convertsMemos] = StockReport(application.OpenReport(folder / "kept.rpt")).pages();
+    stock.setAway(false);
+  }
+  CHECK(pages[0] == pages[1]);
+  DialogScript::failures();  // The driver's own messages.
+}
+
 TEST_CASE(
     "A file tells for which selection a server has formed its groups, also if another group came since") {
   const Application application = Application::create();
