@@ -20,6 +20,7 @@ struct GroupRanking {
   int32_t count = 0;
   bool discardsOthers = false;
   RDSummaryFieldDefinition* by = nullptr;  // null when nobody has chosen one
+  bool awaitsSummary = false;              // All groups are to be sorted once one is chosen.
   bool KeepsAll() const { return order == vrAllGroupsUnsorted || order == vrAllGroupsSorted; }
 };
 

@@ -135,7 +135,10 @@ Status RDAreaProxy::choose(const GroupRanking& wanted) const {
 Status RDAreaProxy::rank(GroupRanking wanted) const {
   if (!isKnownValue(wanted.order)) return QMSetError(error::invalidSortDirection);
   const bool keepsAll = wanted.KeepsAll();
-  if (wanted.order == vrAllGroupsSorted && !wanted.by) return {};  // There is no summary to sort by.
+  if (wanted.order == vrAllGroupsSorted && !wanted.by) {
+    waiting().awaitsSummary = true;
+    return {};
+  }
   if (!keepsAll && !wanted.by) {
     const std::vector<RDFieldDefinition*> summaries = shownSummaries(group());
     if (summaries.empty()) return QMSetError(error::invalidSummaryField);
@@ -162,7 +165,10 @@ Status RDAreaProxy::rank(GroupRanking wanted) const {
 Status RDAreaProxy::SetTopOrBottomNGroupSortOrder(Ready, VRTopBottomNGroupSortOrder order) {
   GroupRanking wanted = ranking();
   const bool keptAll = wanted.KeepsAll();
-  if (std::exchange(wanted.order, order) == order) return {};
+  if (std::exchange(wanted.order, order) == order) {
+    waiting().awaitsSummary = false;
+    return {};
+  }
   if (!keptAll && wanted.KeepsAll()) wanted.count = 0;
   return rank(wanted);
 }
@@ -187,7 +193,9 @@ Status RDAreaProxy::SetTopOrBottomNSortField(Ready, ISummaryFieldDefinition* giv
   const auto field = std::ranges::find(summaries, QMProxy::FromUnknown(given));
   if (field == summaries.end()) return QMSetError(error::invalidSummaryField);
   auto* by = static_cast<RDSummaryFieldDefinition*>(*field);
-  return std::exchange(wanted.by, by) == by ? Status() : choose(wanted);
+  if (std::exchange(wanted.by, by) == by) return {};
+  if (std::exchange(wanted.awaitsSummary, false)) wanted.order = vrAllGroupsSorted;
+  return choose(wanted);
 }
 
 // ---- The tree

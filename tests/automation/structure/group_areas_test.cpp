@@ -225,6 +225,26 @@ TEST_CASE("What is chosen for the first groups before their order waits for it")
   }
 }
 
+TEST_CASE("Groups that are to be sorted wait for the summary, unless they are to stay as they are") {
+  Grouped group;
+  const auto& keys = group.test.definition().GetGroupSortFields();
+  group.addSummary(vrSTSum);
+  const auto count = group.addSummary(vrSTCount);
+  group.area.setTopOrBottomNGroupSortOrder(vrAllGroupsSorted);
+  CHECK(group.area.TopOrBottomNGroupSortOrder() == vrAllGroupsUnsorted);
+  group.area.setTopOrBottomNGroupSortOrder(vrAllGroupsUnsorted);
+  group.area.setTopOrBottomNSortField(count);
+  CHECK(keys.IsEmpty());
+
+  Grouped other;
+  const auto sum = other.addSummary(vrSTSum);
+  other.area.setTopOrBottomNGroupSortOrder(vrAllGroupsSorted);
+  other.area.setNumberOfTopOrBottomNGroups(3);
+  other.area.setTopOrBottomNSortField(sum);
+  CHECK(other.test.definition().GetGroupSortFields().GetSize() == 1);
+  CHECK(other.area.TopOrBottomNGroupSortOrder() == vrAllGroupsSorted);
+}
+
 TEST_CASE("The records of a tree name themselves before their parents") {
   Grouped group;
   const Area& area = group.area;
