@@ -1,5 +1,6 @@
 // Columns, summaries, running totals and selections, compared with those of the last run.
 #include "database/access/opened_database.h"
+#include "database/access/server/clause_text.h"
 #include "database/access/server/server_services.h"
 #include "database/access/table_record.h"
 #include "database/definition/database_definition.h"
@@ -33,6 +34,18 @@ bool isUsedByGenerationsOnly(const RDFieldDefinition& column, const std::vector<
                                        dynamic_cast<const RDOLAPCrossTabFieldDefinition*>(field);
                                    return generation && generation->UsesDimension(column);
                                  });
+}
+
+// An SQL expression that names the tables as they are called now is the one that was read.
+void renameInExpressions(ItemList<DSSQLExpressionAssociationItem>& items,
+                         const std::map<std::string, std::string>& names) {
+  for (const auto& item : items) {
+    if (!item->GetTarget()) continue;
+    std::string text = item->expressionText;
+    for (const auto& [before, now] : names) text = SQLWithTableRenamed(text, before, now);
+    if (text == static_cast<const RDSQLExpressionFieldDefinition*>(item->GetTarget())->GetExpressionText())
+      item->expressionText = std::move(text);
+  }
 }
 
 }  // namespace
@@ -122,6 +135,8 @@ void DSReportAnalysis::addTablesInUse() {
 
 void DSReportAnalysis::OnTablesRenamed(const std::map<std::string, std::string>& names) {
   const std::shared_ptr<RecordColumns> former = formerColumns_.lock();
+  renameInExpressions(sqlExpressions_, names);
+  if (former) renameInExpressions(former->sqlExpressions, names);
   std::vector<std::vector<std::string>*> lists = {&tableNames_, &columns_->tables, &columns_->tablesOfFile};
   if (former && former != columns_) lists.insert(lists.end(), {&former->tables, &former->tablesOfFile});
   for (std::vector<std::string>* list : lists) {

@@ -6,6 +6,7 @@
 #include "report/bands/areas.h"
 #include "report/definition/change.h"
 #include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/parameter_field.h"
@@ -13,6 +14,7 @@
 #include "report/fields/special_fields.h"
 #include "report/needs/grids.h"
 #include "report/objects/report_object.h"
+#include "report/sources/data_source_manager.h"
 
 namespace vr {
 namespace {
@@ -31,6 +33,9 @@ void forEachGroupOptions(const RDReportDefinition& report, F&& visit) {
 void renameField(RDReportDefinition& report, RDFieldDefinition& field, std::string name, ChangeCode code) {
   FieldTextNotice notice(field, field.GetName());
   const CrossTabNames crossTabs(report);
+  DSDataSourceManager* const sources =
+      report.GetDocument() ? report.GetDocument()->GetDataSourceManager() : nullptr;
+  const auto usesBefore = sources ? sources->DescribeUses() : DSDataSourceManager::NamedUses();
   {
     const RDReportDefinition::BusyScope busy(report);
     report.GetFieldManager().RenameInAllFormulas(notice.before, name, field.GetStorageKind());
@@ -40,6 +45,8 @@ void renameField(RDReportDefinition& report, RDFieldDefinition& field, std::stri
   }
   crossTabs.Follow();
   static_cast<void>(report.CompileSelectionFormulas());  // those that were faulty before stay so
+  // Groups of a server are known by the texts that have changed.
+  if (sources) sources->OnTablesRenamed({}, &usesBefore);
   report.Changed(code, &notice);
 }
 

@@ -10,6 +10,7 @@
 #include "report/bands/layout_edits.h"
 #include "report/commands/fields/sql_expression_commands.h"
 #include "report/commands/groups/group_commands.h"
+#include "report/fields/field_names.h"
 #include "report/fields/special_fields.h"
 #include "report/sources/parameters.h"
 #include "server_report.h"
@@ -723,6 +724,37 @@ TEST_CASE("Groups of a server stay when their table gets another name") {
     shop.execute("DELETE FROM goods");
     must(report.definition().GetDatabaseDefinition().SetTableAlias(0, "wares"));
     CHECK(report.LinkedReport::read({&report.field("wares.shelf")}) == groups);
+  }
+}
+
+TEST_CASE("Groups of a server stay when the formula that selects them gets another name") {
+  const SampleDatabase shop(BackEnd::Sqlite, kPrices);
+  KeptGoods report(shop);
+  report.formGroupsOnServer();
+  report.addFormula("Dear", "{goods.price} > 5");
+  const std::string groups = report.groupsFor("{@Dear}");
+  KeptGoods opened(report.save(FileFormat::Current));
+  shop.execute("DELETE FROM goods");
+  for (KeptGoods* each : {&report, &opened}) {
+    auto& dear = static_cast<RDFormulaFieldDefinition&>(each->field("@Dear"));
+    RenameFormulaField(each->definition(), dear, "Costly");
+    CHECK(each->LinkedReport::read({&each->field("goods.shelf")}) == groups);
+  }
+}
+
+TEST_CASE("Records stay when the table that an SQL expression names gets another name") {
+  const SampleDatabase shop(BackEnd::Sqlite, kPrices);
+  KeptGoods report(shop);
+  RDSQLExpressionFieldDefinition* twice = nullptr;
+  must(report.fields().GetSQLExpressionField("Twice", twice));
+  twice->SetExpressionText("goods.price * 2");
+  report.LinkedReport::show(*twice);
+  const std::string records = report.read();
+  KeptGoods opened(report.save(FileFormat::Current));
+  shop.execute("DELETE FROM goods");
+  for (KeptGoods* each : {&report, &opened}) {
+    must(each->definition().GetDatabaseDefinition().SetTableAlias(0, "wares"));
+    CHECK(each->LinkedReport::read({&each->field("wares.id")}) == records);
   }
 }
 
