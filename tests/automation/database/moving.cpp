@@ -924,6 +924,8 @@ TEST_CASE("A client logs on by itself") {
   REQUIRE(database.call("LogOnServer", {"x2sodbc.dll", file.server(), none, "ann"}) == S_OK);
   CHECK(failed(database.call("LogOffServer", {"x2sodbc.dll", file.server(), none, "bob"})));
   CHECK(database.call("LogOffServer", {"x2sodbc.dll", file.server(), none, "ann"}) == S_OK);
+  REQUIRE(ClientTables(report.document()).add("orders", file) == S_OK);  // Its log-on ends by itself.
+  CHECK(database.call("LogOffServer", {"x2sodbc.dll", file.server(), none, "ann"}) == S_OK);
 }
 
 TEST_CASE("A log-on ends with the last report that uses it, unless a program relies on it") {

@@ -309,9 +309,9 @@ ErrorCode DBLogOffServerByName(std::string_view driverName, const DBLogOnTexts& 
     handle = session->handle;
   else if (auto lost = DBRegistry().TakeUpLostSessionByLogOn(driverName, logOn))
     handle = lost->handle;
-  else if (!DBRegistry().FindSession(driverName, logOn, DBLogOnMatch::Database) &&
-           fileExists(DBNamedServerFile(driverName, logOn.serverName, {})))
-    return 0;  // Its session has ended with the last report that used it.
+  else if (const auto other = DBRegistry().FindSession(driverName, logOn, DBLogOnMatch::Database);
+           !(other && other->keep) && fileExists(DBNamedServerFile(driverName, logOn.serverName, {})))
+    return 0;  // Its session has ended with the last report that used it, as those of others will.
   return DBLogOffSession(handle);
 }
 

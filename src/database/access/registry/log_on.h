@@ -57,7 +57,7 @@ ErrorCode DBLogOnServerWithPrivateInfo(std::string_view driverName, void* privat
 // Answers error::serverNotOpened for kNoSession, and error::serverInUse while a report's table uses it.
 ErrorCode DBLogOffSession(DBSessionHandle);
 // The same for the calling thread's session with these texts. Others may have them too, where connect texts
-// lead elsewhere. From a database file, it also succeeds where nobody is logged on.
+// lead elsewhere. From a database file, it also succeeds where no client is logged on.
 ErrorCode DBLogOffServerByName(std::string_view driverName, const DBLogOnTexts&);
 
 // The server types that a driver offers, or with a server name the type of that server.
