@@ -137,11 +137,14 @@ void DSDataSource::keepRecords(Changes changes, bool direct) {
   }
   // What formulas count in variables, they count of the selected records. The others have no values of them.
   // A selection that counts begins with the variables of a new reading, and pages have none of a former one.
-  const bool countsOthers = changes.HasAnyOf({Filter, KeptOthersGroups}) && !sharesRecords() &&
-                            (state_.hasVariables || countsInVariables() || selectsByVariables());
+  const bool selectsOthers = changes.HasAnyOf({Filter, KeptOthersGroups}) && !sharesRecords();
+  const bool countsOthers = selectsOthers && (countsInVariables() || selectsByVariables());
   if (evaluates || countsOthers) {
     evaluateAgain();
     saved_->SetSortFields(sortKeys, /*propagate=*/false);  // The formulas may lie elsewhere then.
+  } else if (selectsOthers && state_.hasVariables && resetFormulas()) {
+    QMClearError();  // The next reading meets the same fault.
+    evaluateAgain();
   }
   if (changes.HasGroupingChange()) discardTotals();
   if (changes.Has(SortKeys) || (countsOthers && sortsByVariables())) {

@@ -135,6 +135,24 @@ TEST_CASE("Formulas count only selected records in their variables, whichever se
   }
 }
 
+TEST_CASE(
+    "Another selection evaluates no formula again that rests on no variable, whatever others have set") {
+  Orders edited, fresh;
+  RDFieldDefinition& ticket =
+      edited.show(edited.addFormula("Ticket", "WhileReadingRecords; Rnd * 1000000"), &edited.footer(0));
+  for (Orders* orders : {&edited, &fresh}) {
+    orders->addFormula("Share", "NumberVar share := 3");
+    orders->show(
+        orders->addFormula("Shown", "WhilePrintingRecords; EvaluateAfter ({@Share}); NumberVar share"));
+  }
+  must(edited.load());
+  const auto before = valuesOf(edited, ticket);
+  for (Orders* orders : {&edited, &fresh}) orders->selectRecords("{O.Id} <> 3");
+  must(edited.load());
+  CHECK(std::ranges::includes(before, valuesOf(edited, ticket)));
+  CHECK(pages(edited) == pages(fresh));
+}
+
 TEST_CASE("After an edit formulas still count the records that a selection by their count leaves out") {
   Orders orders;
   orders.show(orders.addFormula("Count", "WhileReadingRecords; NumberVar n; n := n + 1"));
