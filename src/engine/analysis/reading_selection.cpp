@@ -92,14 +92,20 @@ bool SelectionSetsVariables(const RDFormattedReport& report, std::optional<Evalu
   if (setting.empty()) return false;
   const auto takesAny = [&](RDFieldDefinition* field) {
     if (!field->IsUsed() || (of && of != field->GetEvaluationLevel())) return false;
-    const VariableSet taken = FindTakenVariables(static_cast<RDFormulaFieldDefinition&>(*field));
-    return std::ranges::any_of(setting, [&](const auto* formula) {
-      // Formulas that a selection names see all records too, and leave pages what they set for the last one.
-      const bool isForOthers =
-          std::ranges::count(selections, formula) ||
-          (formula->IsEvaluatedWhileReadingRecords() && field->IsEvaluatedWhilePrintingRecords());
-      return isForOthers && formula != field && MaySetAny(*formula, taken);
-    });
+    auto& taking = static_cast<RDFormulaFieldDefinition&>(*field);
+    const auto setsAny = [&](const VariableSet& variables) {
+      return std::ranges::any_of(setting, [&](const auto* formula) {
+        // Those that a selection names see all records too, and leave pages what they set for the last one.
+        const bool isForOthers =
+            std::ranges::count(selections, formula) ||
+            (formula->IsEvaluatedWhileReadingRecords() && field->IsEvaluatedWhilePrintingRecords());
+        return isForOthers && formula != field && MaySetAny(*formula, variables);
+      });
+    };
+    // To follow a formula may take long. Those that it names are asked for themselves.
+    VariableSet own;
+    for (const auto& variable : taking.GetCompiled().variables) own.insert(variable.get());
+    return setsAny(own) && setsAny(FindTakenVariables(taking));
   };
   return std::ranges::any_of(report.GetDefinition().GetFieldManager().GetFields(FieldKind::Formula),
                              takesAny) ||

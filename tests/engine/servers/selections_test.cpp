@@ -152,6 +152,22 @@ TEST_CASE("Variables have what they were set to for the last record, whoever sel
       }
 }
 
+TEST_CASE("Formulas that name each other often cost no wait where the selection names one with a variable") {
+  GoodsReport report(BackEnd::Sqlite);
+  report.addFormula("Id", "NumberVar id := {goods.id}; id");
+  report.addFormula("0", "NumberVar n0 := {goods.id}; n0");
+  for (int i = 1; i < 60; ++i) {
+    const std::string named = "{@" + std::to_string(i - 1) + "}", own = "n" + std::to_string(i);
+    report.addFormula(std::to_string(i),
+                      "NumberVar " + own + " := (" + named + " + " + named + " + " + named + ") / 3; " + own);
+  }
+  report.show("@59");
+  report.select("{@Id} > 9");
+  const auto begun = std::chrono::steady_clock::now();
+  CHECK(report.LinkedReport::read({&report.field("@59")}) == "1000 ");
+  CHECK(std::chrono::steady_clock::now() - begun < std::chrono::seconds(3));  // The machine may be busy.
+}
+
 TEST_CASE("Whoever selects finds each rate that a formula names") {
   constexpr int kRates = 200;
   const auto rateAt = [](int i) {
