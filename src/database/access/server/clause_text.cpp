@@ -518,8 +518,9 @@ std::vector<std::string> SQLTablesNamedIn(std::string_view expression, std::span
   std::vector<std::string> tables;
   for (size_t i = 0; i < names.size(); ++i) {
     const NameInText& one = names[i];
-    const bool isTable = one.after == '.';
-    if (one.before == '.' || one.isTable || (!isTable && !mayBeColumnAlone(names, i))) continue;
+    const bool isTable = startOfTableBeforeColumn(names, i).has_value();
+    if (!isTable && (one.before == '.' || one.after == '.' || one.isTable || !mayBeColumnAlone(names, i)))
+      continue;
     const auto isMeant = [&](const TableOfSubselect& other) {
       return other.isSeenBy(one) &&
              (isTable ? one.isCalled(other.called->name) : mayHaveColumn(other, one.name, known));

@@ -59,6 +59,19 @@ TEST_CASE("A table's new name stands wherever the old one stood before a column"
   for (const auto& [text, renamed] : cases) CHECK(SQLWithTableRenamed(text, "sales", "my \"s\"") == renamed);
 }
 
+TEST_CASE("An expression takes columns of a table also where the schema stands before that") {
+  const auto hasNone = [](std::string_view) {
+    return false;
+  };
+  const SQLNamedTable known[] = {{"sales", "sales", hasNone}, {"towns", "towns", hasNone}};
+  const std::pair<const char*, std::vector<std::string>> cases[] = {
+      {"main.towns.size * 2", {"towns"}},
+      {"sales.towns.size", {"towns"}},  // The schema is called like a table.
+      {"(SELECT max(main.towns.size) FROM main.towns) + main.sales.id", {"sales"}},
+  };
+  for (const auto& [text, tables] : cases) CHECK(SQLTablesNamedIn(text, known) == tables);
+}
+
 TEST_CASE("A table that gets the name of a subselect's own one is not hidden by that") {
   const std::pair<const char*, const char*> cases[] = {
       {"(SELECT max(t.n) FROM t WHERE t.id = sales.id)",
