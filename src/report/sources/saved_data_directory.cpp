@@ -309,6 +309,7 @@ ErrorCode DSDataSourceManager::TakeFormerRecords(bool& any) {
   if (HasOnlyFormerSources()) {
     bringBack(std::move(former_));
     areFormerGroups = HoldsServerGroups();
+    lackSelected_ |= areFormerGroups;  // Nobody selects among them anew.
     // The report may have got groups since, and all records serve those too.
     if (!areFormerGroups) ApplyLevelRanges({{0, detailLevel()}});
     // Or another selection, which is to choose among them.

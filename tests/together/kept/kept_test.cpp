@@ -542,6 +542,28 @@ TEST_CASE("A file that has the records of before another option shows those that
   DialogScript::failures();  // The driver's own messages.
 }
 
+TEST_CASE("After another option, a file shows no groups that its server has formed for another selection") {
+  const Application application = Application::create();
+  const StockDatabase stock;
+  const TestFolder folder;
+  for (const auto& [read, now] : {std::pair{1u, 2u}, {2u, 1u}}) {
+    CAPTURE(read);
+    const StockDesign before{.selection = read, .hidesDetails = true, .serverGroups = true};
+    StockDesign other = before;
+    other.selection = now;
+    other.convertsMemos = true;
+    const StockReport shown(application, stock.server(), before);
+    shown.pages();
+    stock.setAway(true);
+    shown.Change(before, other);
+    shown.report.Save(folder / "kept.rpt");
+    stock.setAway(false);
+    CHECK(StockReport(application.OpenReport(folder / "kept.rpt")).pages() ==
+          StockReport(application, stock.server(), other).pages());
+  }
+  DialogScript::failures();  // The driver's own messages.
+}
+
 TEST_CASE(
     "A file tells for which selection a server has formed its groups, also if another group came since") {
   const Application application = Application::create();
