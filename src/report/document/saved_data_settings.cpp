@@ -294,7 +294,7 @@ ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool 
     tellWhyNotRead(*this, e, MessageWatch());
     return e;
   }
-  good = !sources_->GetDataSourceCount() && !sources_->HasOnlyFormerSources();
+  good = !sources_->GetDataSourceCount() && !sources_->HasFormerSources();
   if (good) return 0;
   if (auto e = forEachManager(*this, std::mem_fn(&DSDataSourceManager::CheckStorable))) return e;
   bool complete, usable;

@@ -131,6 +131,7 @@ class DSDataSourceManager : public QMObject {
   ErrorCode PrepareSavedRecords();  // Call it before a save in the current format.
   // Whether all that there is was read for another selection of the report, and can't serve the present one.
   bool HasOnlyFormerSources() const;
+  bool HasFormerSources() const { return former_ != nullptr; }  // They may not even fit its groups.
   // Brings back the records that lack what the report needs now, for a save that can have no others. Tells
   // whether there were any.
   ErrorCode TakeFormerRecords(bool& any);

@@ -564,6 +564,26 @@ TEST_CASE("After another option, a file shows no groups that its server has form
   DialogScript::failures();  // The driver's own messages.
 }
 
+TEST_CASE("A report that has lost a group since its server formed them is saved with its data") {
+  const Application application = Application::create();
+  const StockDatabase stock;
+  const TestFolder folder;
+  const StockDesign two{.hidesDetails = true, .serverGroups = true, .groups = {"shelf", "box"}};
+  StockDesign one = two;
+  one.groups = {"shelf"};
+  for (const VRReportFileFormat format : {vr70FileFormat, vr80FileFormat}) {
+    CAPTURE(format);
+    const StockReport shown(application, stock.server(), two);
+    shown.pages();
+    shown.Change(two, one);
+    shown.report.SaveAs(folder / "kept.rpt", format);
+    const std::string pages = shown.pages();
+    stock.setAway(true);
+    CHECK(StockReport(application.OpenReport(folder / "kept.rpt")).pages() == pages);
+    stock.setAway(false);
+  }
+}
+
 TEST_CASE(
     "A file tells for which selection a server has formed its groups, also if another group came since") {
   const Application application = Application::create();
