@@ -199,13 +199,13 @@ void RDFieldManager::takeColumnChanges() {
 void RDFieldManager::OnTableRenamed(std::string_view oldName, std::string_view newName) {
   if (!report_) return;
   const CrossTabNames crossTabs(*report_);
-  DSDataSourceManager* const sources = sourcesOf(*report_);
-  const auto usesBefore = sources ? sources->DescribeUses() : DSDataSourceManager::NamedUses();
-  rewriteSQLExpressions(*this,
-                        [&](std::string_view text) { return SQLWithTableRenamed(text, oldName, newName); });
-  const std::map<std::string, std::string> names{{std::string(oldName), std::string(newName)}};
-  RenameInAllFormulas(oldName, newName, FieldKind::Database);
-  if (sources) sources->OnTablesRenamed(names, &usesBefore);
+  const auto rename = [&] {
+    rewriteSQLExpressions(*this,
+                          [&](std::string_view text) { return SQLWithTableRenamed(text, oldName, newName); });
+    RenameInAllFormulas(oldName, newName, FieldKind::Database);
+  };
+  ChangeNames(*report_, rename, {{std::string(oldName), std::string(newName)}});
+  compileStaleFormulas();
   crossTabs.Follow();
 }
 

@@ -29,28 +29,33 @@ void forEachGroupOptions(const RDReportDefinition& report, F&& visit) {
   }
 }
 
-// Nothing compiles while some texts have the new name and the field still has the old one.
 void renameField(RDReportDefinition& report, RDFieldDefinition& field, std::string name, ChangeCode code) {
   FieldTextNotice notice(field, field.GetName());
   const CrossTabNames crossTabs(report);
-  DSDataSourceManager* const sources =
-      report.GetDocument() ? report.GetDocument()->GetDataSourceManager() : nullptr;
-  const auto usesBefore = sources ? sources->DescribeUses() : DSDataSourceManager::NamedUses();
-  {
-    const RDReportDefinition::BusyScope busy(report);
+  ChangeNames(report, [&] {
     report.GetFieldManager().RenameInAllFormulas(notice.before, name, field.GetStorageKind());
     field.SetName(std::move(name));
     // The formulas by which groups are ordered name the field as it is called now.
     forEachGroupOptions(report, [](RDGroupOptions& group) { group.Refresh(); });
-  }
+  });
   crossTabs.Follow();
   static_cast<void>(report.CompileSelectionFormulas());  // those that were faulty before stay so
-  // Groups of a server are known by the texts that have changed.
-  if (sources) sources->OnTablesRenamed({}, &usesBefore);
   report.Changed(code, &notice);
 }
 
 }  // namespace
+
+// Groups of a server are known by texts that name fields. A formula that compiles may come to use others, so
+// the texts of before and after are compared first.
+void ChangeNames(RDReportDefinition& report, const std::function<void()>& change,
+                 const std::map<std::string, std::string>& tables) {
+  const RDReportDefinition::BusyScope busy(report);
+  DSDataSourceManager* const sources =
+      report.GetDocument() ? report.GetDocument()->GetDataSourceManager() : nullptr;
+  const auto usesBefore = sources ? sources->DescribeUses() : DSDataSourceManager::NamedUses();
+  change();
+  if (sources) sources->OnTablesRenamed(tables, &usesBefore);
+}
 
 void RenameFormulaField(RDReportDefinition& report, RDFormulaFieldDefinition& field, std::string name) {
   renameField(report, field, std::move(name), ChangeFormulaName);

@@ -1,5 +1,7 @@
 // New names for a report's fields, in all formulas and group orders that name them.
 #pragma once
+#include <functional>
+#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -12,6 +14,11 @@ class RDReportDefinition;
 class RDRunningTotalFieldDefinition;
 class RDSQLExpressionFieldDefinition;
 enum class FieldKind : int16_t;
+
+// Runs a change that gives things other names, and nothing else. What the report has read stays. Nothing
+// compiles meanwhile, so the caller does it afterwards. `tables` has the new names by the former ones.
+void ChangeNames(RDReportDefinition&, const std::function<void()>& change,
+                 const std::map<std::string, std::string>& tables = {});
 
 void RenameFormulaField(RDReportDefinition&, RDFormulaFieldDefinition&, std::string name);
 void RenameRunningTotalField(RDReportDefinition&, RDRunningTotalFieldDefinition&, std::string name);

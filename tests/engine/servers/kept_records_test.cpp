@@ -8,9 +8,9 @@
 #include "output/print/print_export_job.h"
 #include "platform/window/script.h"
 #include "report/bands/layout_edits.h"
+#include "report/commands/fields/formula_commands.h"
 #include "report/commands/fields/sql_expression_commands.h"
 #include "report/commands/groups/group_commands.h"
-#include "report/fields/field_names.h"
 #include "report/fields/special_fields.h"
 #include "report/sources/parameters.h"
 #include "server_report.h"
@@ -727,18 +727,47 @@ TEST_CASE("Groups of a server stay when their table gets another name") {
   }
 }
 
-TEST_CASE("Groups of a server stay when the formula that selects them gets another name") {
-  const SampleDatabase shop(BackEnd::Sqlite, kPrices);
-  KeptGoods report(shop);
-  report.formGroupsOnServer();
-  report.addFormula("Dear", "{goods.price} > 5");
-  const std::string groups = report.groupsFor("{@Dear}");
-  KeptGoods opened(report.save(FileFormat::Current));
-  shop.execute("DELETE FROM goods");
-  for (KeptGoods* each : {&report, &opened}) {
-    auto& dear = static_cast<RDFormulaFieldDefinition&>(each->field("@Dear"));
-    RenameFormulaField(each->definition(), dear, "Costly");
-    CHECK(each->LinkedReport::read({&each->field("goods.shelf")}) == groups);
+TEST_CASE("Groups of a server stay when the formula that selects them gets another name, and its own again") {
+  for (const char* selection : {"{@Dear}", "{@dear}"}) {
+    CAPTURE(selection);
+    const SampleDatabase shop(BackEnd::Sqlite, kPrices);
+    KeptGoods report(shop);
+    report.formGroupsOnServer();
+    report.addFormula("Dear", "{goods.price} > 5");
+    const std::string groups = report.groupsFor(selection);
+    KeptGoods opened(report.save(FileFormat::Current));
+    shop.execute("DELETE FROM goods");
+    for (KeptGoods* each : {&report, &opened}) {
+      RDReportDocument& document = each->document();
+      must(document.SubmitCommand(std::make_unique<RenameFormulaCommand>(document, "Dear", "Costly")));
+      CHECK(each->LinkedReport::read({&each->field("goods.shelf")}) == groups);
+      must(document.Undo());
+      CHECK(each->LinkedReport::read({&each->field("goods.shelf")}) == groups);
+    }
+  }
+}
+
+// It compiles then, and lets go of the total that its text had before.
+TEST_CASE("A field or table takes a name that a faulty formula already has, where a server forms groups") {
+  for (const bool isTable : {false, true}) {
+    CAPTURE(isTable);
+    const SampleDatabase shop(BackEnd::Sqlite, kPrices);
+    KeptGoods report(shop);
+    report.formGroupsOnServer();
+    report.addFormula("One", "1");
+    RDFormulaFieldDefinition& shown = report.addFormula("Shown", "Maximum ({goods.price}, {goods.shelf})");
+    report.LinkedReport::show(shown, &report.footer(1));
+    const std::string groups = report.groupsFor("");
+    RDReportDocument& document = report.document();
+    const FormulaText early{isTable ? "{wares.shelf} + 1" : "{@Single} + 1", FLSyntax::Vantrel};
+    must(document.SubmitCommand(std::make_unique<EditFormulaCommand>(document, shown, early)));
+    CHECK_FALSE(shown.IsCompiled());
+    if (isTable)
+      must(report.definition().GetDatabaseDefinition().SetTableAlias(0, "wares"));
+    else
+      must(document.SubmitCommand(std::make_unique<RenameFormulaCommand>(document, "One", "Single")));
+    CHECK(shown.IsCompiled());
+    CHECK(report.LinkedReport::read({&report.field(isTable ? "wares.shelf" : "goods.shelf")}) == groups);
   }
 }
 

@@ -4,6 +4,7 @@
 
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
+#include "report/fields/field_names.h"
 
 namespace vr {
 namespace {
@@ -109,8 +110,7 @@ ErrorCode FormulaTexts::renameBack(RDReportDefinition& report,
   };
 
   bool restored = false;
-  {
-    const RDReportDefinition::BusyScope busy(report);
+  ChangeNames(report, [&] {
     for (auto& [place, text] : texts) {
       RDFormulaFieldDefinition* formula = place.find(report);
       if (!formula) continue;
@@ -119,7 +119,7 @@ ErrorCode FormulaTexts::renameBack(RDReportDefinition& report,
       formula->SetFormulaText(wanted);
       restored = true;
     }
-  }
+  });
   // Formulas that were faulty before stay so.
   if (restored) static_cast<void>(report.CompileSelectionFormulas());
   return 0;
