@@ -201,10 +201,11 @@ ErrorCode totalAllTogether(DSRecordReader& reader, const RDCrossTabValueGridDefi
                            Ref<DSValueGrid>& values) {
   values = nullptr;
   if (reader.HasNoRecords()) return 0;
-  DSDataSourceBase& source = *reader.GetDataSource()->GetSelf();  // the one that has the records
+  DSDataSourceBase& shown = *reader.GetDataSource();  // A drill-down numbers its records by itself.
+  DSDataSourceBase& source = *shown.GetSelf();        // the one that has the records
   const uint16_t level = definition.GetPlacementLevel();
   SubtotalHandle all;
-  if (auto e = source.GetGroupOfRecord(level, level ? reader.GetRecordNumber() : 0, all); e || !all) return e;
+  if (auto e = shown.GetGroupOfRecord(level, level ? reader.GetRecordNumber() : 0, all); e || !all) return e;
 
   // A cross-tab's totaller belongs to one of the report. This one has nothing else to total.
   Ref<DSTotallerInfo> nothingElse;

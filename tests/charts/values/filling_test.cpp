@@ -388,6 +388,10 @@ TEST_CASE("In a drill-down, charts show the groups that it has") {
   auto records = ofDetails(definition, report.field("O.Amount"));
   records->SetForEachRecord(true);
   insertChart(definition, 2, std::move(records));
+  RDCrossTabObject& ofCity = addCrossTab(report.footer(2), {{"O.Country"}, {}, {"O.Amount"}});
+  insertChart(
+      definition, 1,
+      std::make_unique<RDCrossTabValueGridDefinition>(definition, ofCity, 0, GridLayout::Rows, false));
   must(report.load());
   DSDataSource::DrillDown group;
   must(report.use->AskGroupNodeByPath({1, {1}}, group));  // Chile
@@ -399,7 +403,7 @@ TEST_CASE("In a drill-down, charts show the groups that it has") {
   must(reader->Open({}));
   const std::string ofChile = valuesOf(*reader);
   CHECK(ofChile ==
-        "Arica|Sum of Amount|14.00\nTalca|Sum of Amount|10.00\n"
+        "Arica|Sum of Amount|14.00\nTalca|Sum of Amount|10.00\nChile|Sum of Amount|24.00\n"
         "1|Amount|10.00\n2|Amount|4.00\n1|Amount|3.00\n2|Amount|7.00\n");
   CHECK(valuesOf(*report.open()).find(ofChile) != std::string::npos);
 }
