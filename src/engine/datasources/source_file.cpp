@@ -163,12 +163,23 @@ ErrorCode SourceFile::LoadConstants(const LayoutNumbers& layout, DSRecordStore& 
 
 // ---- Totals
 
+// Nobody has told data sources that were set aside which groups the report has lost.
+static bool hasLostGroups(const RDFormattedReport& report) {
+  return std::ranges::any_of(report.GetGroupPairs(), [&](const RDGroupAreaPair* read) {
+    uint16_t n = 0;
+    const RDGroupAreaPair* group;
+    while ((group = report.GetDefinition().GetGroupAreaPair(n)) && group != read) ++n;
+    return !group;
+  });
+}
+
 ErrorCode DSDataSource::loadTotals(DSReadProgressListener* listener) {
   if (totaller_ || !state_.totalsComplete) return 0;
   QMFileBase* file;
   Ref<DSTotallerInfo> info;
   const auto& [id, name, format, start, length] = file_.totals.where;
   ErrorCode failure = file_.totals.openToRead(file);
+  if (!failure && hasLostGroups(GetFormattedReport())) failure = QMSetError(error::notSupported);
   if (!failure) failure = reportAnalysis().GetTotallerInfo(info, !state_.allFirst || state_.keepsOrder);
   if (!failure)
     failure = DSTotaller::CreateSpilled(*file, start, length, file_.totals.isPrivate, totaller_, *info, *this,

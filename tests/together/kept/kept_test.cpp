@@ -1155,6 +1155,33 @@ TEST_CASE("A save in the older format that would lose the records fails, and lea
   DialogScript::failures();  // The driver's own messages.
 }
 
+TEST_CASE("Without its database, an opened report is saved after it has lost or changed a group") {
+  const Application application = Application::create();
+  const StockDatabase stock;
+  const TestFolder folder;
+  const std::string path = folder / "kept.rpt";
+  for (const bool areGroups : {true, false})
+    for (const std::vector<std::string>& groups : {std::vector<std::string>{"shelf"}, {"shelf", "kind"}}) {
+      CAPTURE(areGroups);
+      CAPTURE(groups.size());
+      const StockDesign before{
+          .hidesDetails = areGroups, .serverGroups = areGroups, .groups = {"shelf", "box"}};
+      StockDesign now = before;
+      now.groups = groups;
+      const StockReport made(application, stock.server(), before);
+      made.pages();
+      documentOf(made.report.get()).SetSecondSavedDataFlag(true);
+      made.report.SaveAs(path, vr80FileFormat);
+      const StockReport shown(application.OpenReport(path));
+      stock.setAway(true);
+      shown.Change(before, now);
+      shown.report.Save(path);
+      stock.setAway(false);
+      CHECK(shown.pages() == StockReport(application, stock.server(), now).pages());
+    }
+  DialogScript::failures();  // The driver's own messages.
+}
+
 TEST_CASE("Records that a selection by the date has found serve another selection only on the same day") {
   const Application application = Application::create();
   const StockDatabase stock;
