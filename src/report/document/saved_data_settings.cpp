@@ -218,7 +218,8 @@ static bool hasRecords(const RDReportDocument& report) {
 // The older format cannot hold records that the report does not show as it is now. A program must not take a
 // file without them for a whole one.
 static ErrorCode whyNotStored(const RDReportDocument& report, ErrorCode failure) {
-  return hasRecords(report) ? QMSetError(error::savedDataNotSaved, failure) : failure;
+  const bool has = hasRecords(report) || report.GetDataSourceManager()->HasFormerSources();
+  return has ? QMSetError(error::savedDataNotSaved, failure) : failure;
 }
 
 // The records of a subreport are no reason to lose all others: it reads them when it is shown. And those that

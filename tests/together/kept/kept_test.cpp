@@ -1155,6 +1155,26 @@ TEST_CASE("A save in the older format that would lose the records fails, and lea
   DialogScript::failures();  // The driver's own messages.
 }
 
+TEST_CASE("A save in the older format that would lose groups of a server fails, also after one was deleted") {
+  const Application application = Application::create();
+  const StockDatabase stock;
+  const TestFolder folder;
+  const std::string path = folder / "kept.rpt";
+  const StockDesign two{.hidesDetails = true, .serverGroups = true, .groups = {"shelf", "box"}};
+  StockDesign one = two;
+  one.groups = {"shelf"};
+  const StockReport made(application, stock.server(), two);
+  const std::string pages = made.pages();
+  made.report.SaveAs(path, vr70FileFormat);
+  const StockReport shown(application.OpenReport(path));
+  stock.setAway(true);
+  shown.Change(two, one);
+  CHECK_THROWS_WITH(shown.report.SaveAs(path, vr70FileFormat),
+                    "kept.rpt cannot be saved. The table \"goods\" does not exist.");
+  CHECK(StockReport(application.OpenReport(path)).pages() == pages);
+  DialogScript::failures();  // The driver's own messages.
+}
+
 TEST_CASE("Without its database, an opened report is saved after it has lost or changed a group") {
   const Application application = Application::create();
   const StockDatabase stock;
