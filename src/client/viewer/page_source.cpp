@@ -22,20 +22,18 @@
 
 namespace vr::client {
 
-// Keeps the result of the request that is under way.
+// Keeps the result of the latest request. Requests that are made while another one runs end before it.
 class PageSource::Sink : public Parts<CCmdTarget, IVantrelViewerSink> {
  public:
   Variant value;
   std::optional<Failure> failure;
 
-  HRESULT RequestStarted(int32_t) override {
-    value = Variant();
-    failure.reset();
-    return S_OK;
-  }
+  HRESULT RequestStarted(int32_t) override { return S_OK; }
   HRESULT RequestFinished(int32_t, int32_t) override { return S_OK; }
   HRESULT TakeResult(VARIANT kind, VARIANT first, VARIANT second) override {
     constexpr int32_t kFailure = 4;  // model/viewer.vri lists the kinds of results.
+    value = Variant();
+    failure.reset();
     if (kind.lVal == kFailure)
       failure.emplace(HRESULT(first.lVal), second.vt == VT_BSTR ? textOf(second.bstrVal) : "");
     else

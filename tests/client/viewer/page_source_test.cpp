@@ -102,6 +102,22 @@ TEST_CASE("Once a half-read report begins to read anew, all its pages show what 
   }
 }
 
+TEST_CASE("A page comes although the report has refused a request that was made within its events") {
+  const SampleDatabase shop(BackEnd::Sqlite, "CREATE TABLE t(id int); INSERT INTO t VALUES (1), (2), (3)");
+  const client::Report report = newReport(client::Application::create(), "Busy");
+  report.setDisplayProgressDialog(false);
+  report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", shop.server());
+  const client::Section details = band(report, "D", kLine);
+  details.AddFieldObject("{t.id}", 0, 0);
+  PageSource source(report.get());
+  std::string refusals;
+  const client::Listening listening = details.onFormat([&](const client::Object&) {
+    refusals += failureOf([&] { source.GetLastPageNumber({}); }) + " ";
+  });
+  CHECK(wordsOf(source, {}, 1) == "1 2 3");
+  CHECK(refusals == "E_ACCESSDENIED E_ACCESSDENIED E_ACCESSDENIED ");
+}
+
 TEST_CASE("Each viewer of a report prints with its own values for the parameters") {
   const SampleDatabase shop(BackEnd::Sqlite, "CREATE TABLE t(id int); INSERT INTO t VALUES (1), (2), (3)");
   const TestFolder folder;
