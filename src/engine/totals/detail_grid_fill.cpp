@@ -1,5 +1,7 @@
 // What a chart or a map shows of single records. Most read them as they are kept. Where a value is evaluated
 // while printing, as running totals are, they are read as pages read them.
+#include <unordered_set>
+
 #include "charts/data/detail_value_grid.h"
 #include "charts/values/analysis_grid.h"
 #include "engine/totals/detail_grid_totaller.h"
@@ -167,12 +169,41 @@ ErrorCode ReadKeptRecords(DSDataSourceBase& source, const DSSubtotalHandle& grou
   return 0;
 }
 
+// Visits also the records of groups that a top N within this one cuts off. No page has them, but the group's
+// totals and cross-tabs count them.
+static ErrorCode readTotalledRecords(DSDataSourceBase& source, const DSSubtotalHandle& group,
+                                     const VisitRecord& visit) {
+  uint32_t count = 0;
+  for (uint32_t i = 0; i < group.GetRangeCount(); ++i) count += group.GetRange(i).count;
+  if (count == group.GetRecordCount()) return ReadKeptRecords(source, group, visit);
+
+  std::unordered_set<uint32_t> visited;
+  const auto visitListed = [&](DSRecordStore& record) {
+    visited.insert(record.storedPosition);
+    return visit(record);
+  };
+  if (auto e = ReadKeptRecords(source, group, visitListed)) return e;
+  auto record = makeRef<DSRecordStore>(&source);
+  for (uint32_t i = 0; i < group.GetRangeCount(); ++i)
+    for (uint32_t left = group.GetRange(i).count, position = group.GetRange(i).start; left--; ++position) {
+      if (visited.contains(position)) continue;
+      record->Reset();
+      record->storedPosition = position;
+      if (auto e = source.ReadStoredRecord(position, *record)) return e;
+      if (auto e = visit(*record)) return e;
+      if (source.CheckCancel(false)) return QMSetError(error::userCancelled);
+    }
+  return 0;
+}
+
 ErrorCode FillFromDetails(DSRecordReader& reader, const DSSubtotalHandle& group,
                           const RDDetailValueGridDefinition& definition, DSAnalysisGrid& grid) {
   DSDataSourceBase& source = *reader.GetDataSource()->GetSelf();  // the one that has the records
   auto readAll = [&](const VisitRecord& visit) {
-    return usesPrintedFields(definition) ? PrintedRecords(reader, group.GetLevel()).Read(visit)
-                                         : ReadKeptRecords(source, group, visit);
+    if (usesPrintedFields(definition)) return PrintedRecords(reader, group.GetLevel()).Read(visit);
+    // Single records are shown as pages list them.
+    return definition.IsForEachRecord() ? ReadKeptRecords(source, group, visit)
+                                        : readTotalledRecords(source, group, visit);
   };
   if (definition.IsForEachRecord()) {
     RecordFill fill(definition, &source, grid);

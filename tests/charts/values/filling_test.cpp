@@ -50,6 +50,17 @@ const Case kCases[] = {
        insertChart(r.definition(), 1, std::move(data), false);
      },
      "SELECT '', 'Avg of Amount', avg(cents) FROM o GROUP BY country ORDER BY country COLLATE report"},
+    {"all records of each country, also those of cities that a top N cuts off",
+     [](auto& r) {
+       r.definition().SetGroupSortField(
+           0, std::make_unique<RDSortField>(&r.summary(r.field("O.Amount"), 2), vrDescendingOrder));
+       r.definition().GetGroupAreaPair(1)->GetGroupOptions().SetTopOrBottomN(1, true);
+       auto data = ofDetails(r.definition(), r.field("O.Amount"));
+       addCondition(r.definition(), *data, "O.Shipped", vrAscendingOrder);
+       insertChart(r.definition(), 1, std::move(data), false);
+     },
+     "SELECT iif(shipped, 'True', 'False'), 'Sum of Amount', sum(cents) FROM o GROUP BY country, shipped "
+     "ORDER BY country COLLATE report, 1"},
     {"conditions of its own",
      [](auto& r) {
        auto data = ofDetails(r.definition(), r.field("O.Amount"));

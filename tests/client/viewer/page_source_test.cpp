@@ -111,9 +111,8 @@ TEST_CASE("A page comes although the report has refused a request that was made 
   details.AddFieldObject("{t.id}", 0, 0);
   PageSource source(report.get());
   std::string refusals;
-  const client::Listening listening = details.onFormat([&](const client::Object&) {
-    refusals += failureOf([&] { source.GetLastPageNumber({}); }) + " ";
-  });
+  const client::Listening listening = details.onFormat(
+      [&](const client::Object&) { refusals += failureOf([&] { source.GetLastPageNumber({}); }) + " "; });
   CHECK(wordsOf(source, {}, 1) == "1 2 3");
   CHECK(refusals == "E_ACCESSDENIED E_ACCESSDENIED E_ACCESSDENIED ");
 }
