@@ -98,7 +98,8 @@ using SQLFreeQuoteCharInfoFromServer = Entry<char* /*characters*/>;
 // Without a session, the driver answers the functions that all its servers have.
 using SQLGetFunctionInfoFromServer = Entry<SQLSession, SQLFunctionInfo**, uint16_t /*flag*/>;
 using SQLFreeFunctionInfoFromServer = Entry<SQLFunctionInfo*>;
-// Checks an expression over these tables, and answers the type and length of its value.
+// Checks an expression over these tables, and answers the type and length of its value. A command's location
+// is kSQLCommandMark and then its text.
 using SQLParseSQLExpressionOnServer =
     Entry<SQLSession, const char* /*text*/, uint16_t /*tableCount*/, const char* const* /*locations*/,
           const char* const* /*aliases*/, FieldType*, uint16_t* /*length*/>;

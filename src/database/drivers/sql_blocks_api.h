@@ -192,6 +192,8 @@ struct SQLTablePrivateInfo {
 };
 // The kind of such data that is the text of a command, with a zero behind it.
 inline constexpr uint32_t kSQLCommandTextData = 4;
+// Begins such a text where it stands for the table's location, which never begins so.
+inline constexpr char kSQLCommandMark = '\n';
 
 // What a library knows about a table beyond its description.
 struct SQLExtendedInfo {

@@ -795,6 +795,31 @@ TEST_CASE("Verifying the tables gives an SQL expression that only the server und
   CHECK(shop.rows({"%Paid"}) == TextRows{{""}, {"much"}, {"much"}});
 }
 
+TEST_CASE("An SQL expression that only the server understands can stand on a command") {
+  constexpr char kOrders[] = "SELECT id, customer, amount FROM orders -- all";
+  constexpr char kGroups[] = "SHAPE {SELECT id, customer, amount FROM orders} AS o COMPUTE o BY customer";
+  for (const BackEnd backEnd : kBackEnds) {
+    const SampleDatabase server(backEnd, kShop);
+    const std::string logOn =
+        "Data Source=" + server.server() + ";User ID=" + kPostgresUser + ";Password=" + kPostgresPassword;
+    const struct {
+      const char *command, *expression;
+      TextRows rows;
+    } cases[] = {
+        {kOrders, "CASE WHEN \"t\".id > 10 THEN \"t\".amount END", {{""}, {"0.25"}, {"99.95"}}},
+        {kGroups, "CASE WHEN \"t\".\"o-id\" > 10 THEN \"t\".\"o-amount\" END", {{"0.25"}, {""}, {"99.95"}}}};
+    for (const auto& [command, expression, rows] : cases) {
+      CAPTURE(command);
+      const client::Report report = client::Application::create().NewReport();
+      report.Database().AddADOCommand(logOn, command);
+      report.Database().Tables()[1].setName("t");
+      report.Database().AddADOCommand(logOn, "SELECT name FROM customers");
+      report.SQLExpressionFields().Add("Paid", expression);
+      CHECK(rowsOf(documentOf(report.get()), {"%Paid"}) == rows);
+    }
+  }
+}
+
 // The report stays whole, and prints again as soon as its column is back.
 TEST_CASE("Where nobody can be asked, a client hears which column its report has lost") {
   if (hasDisplay()) {

@@ -3,6 +3,7 @@
 #include <deque>
 
 #include "plugins/database/common/sql_driver/handles.h"
+#include "plugins/database/common/sql_driver/library.h"
 
 namespace vr::sql {
 namespace {
@@ -108,6 +109,15 @@ class FunctionInfoBlock : public SQLFunctionInfo {
   std::vector<SQLFunction> groups_[AggregateGroup + 1];
 };
 
+std::optional<Table> findSource(Connection& connection, const char* location) {
+  if (*location != kSQLCommandMark) return findTable(connection, location);
+  std::string text = location + 1;
+  const SQLTablePrivateInfo command = {
+      .dataSize = uint16_t(text.size() + 1), .kind = kSQLCommandTextData, .data = text.data()};
+  auto found = driverPart().find(connection, location, TableKind::Recurring, /*knownName=*/{}, &command);
+  return found ? std::optional(std::move(found->table)) : std::nullopt;
+}
+
 }  // namespace
 
 // An empty name in quotes is just the two characters that are wanted.
@@ -142,7 +152,7 @@ VR_DRIVER_ENTRY(sql_entry, SQLParseSQLExpressionOnServer)
     std::vector<std::string> names(aliases, aliases + tableCount), sources;
     if (!sessionOf(session)->isSqlite()) names = distinctWhenCut(std::move(names));
     for (uint16_t i = 0; i < tableCount; ++i) {
-      const auto table = findTable(*transaction, locations[i]);
+      const auto table = findSource(*transaction, locations[i]);
       if (!table) throw Failure(DriverCode::FileNotFound, textId::sqlNoSuchTable, {locations[i]});
       sources.push_back(sourceOf(*table) + " AS " + quoteName(names[i]));
     }

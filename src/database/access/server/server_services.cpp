@@ -22,6 +22,11 @@ ErrorCode askFirstServer(DBOpenedDatabase& database, Question question) {
   return question(*server.GetSessionRecord()->driver, server.GetSessionRecord()->connection);
 }
 
+SQLExpressionTable forExpression(const DBTableRecord& table) {
+  if (table.privateData.kind != kSQLCommandTextData) return {table.GetFullPath(), table.name};
+  return {kSQLCommandMark + table.privateData.bytes, table.name};
+}
+
 std::vector<SQLExpressionTable> tablesOfFirstServer(const DBOpenedDatabase& database) {
   const auto& all = database.Connection().Tables();
   std::vector<SQLExpressionTable> tables;
@@ -36,7 +41,7 @@ std::vector<SQLExpressionTable> tablesOfFirstServer(const DBOpenedDatabase& data
     return tables;
   }
   for (const auto& table : all)
-    if (DBTablesOnSameServer(*all.front(), *table)) tables.push_back({table->GetFullPath(), table->name});
+    if (DBTablesOnSameServer(*all.front(), *table)) tables.push_back(forExpression(*table));
   return tables;
 }
 
