@@ -114,12 +114,12 @@ void DSReportAnalysis::addTablesOf(const RDFieldDefinition& field, std::vector<s
 
 std::vector<std::string> DSReportAnalysis::tablesInUse(const RecordColumns& records) const {
   std::vector<std::string> names = records.tablesOfFile;
+  // A server that forms groups also joins the tables of columns that their records lack: of those that it
+  // adds up, and of those that the hidden details show.
+  const RDFieldManager& fields = report_->GetDefinition().GetFieldManager();
   for (const FieldKind kind : {FieldKind::Database, FieldKind::SQLExpression})
-    for (const RDFieldDefinition* field : columnsInUse(kind)) addTablesOf(*field, names);
-  // A server that forms groups adds up columns that their records lack.
-  if (!coversDetails_)
-    for (const RDSummaryFieldDefinition* summary : summariesInUse())
-      if (const RDFieldDefinition* field = summary->GetSummarizedField()) addTablesOf(*field, names);
+    for (const RDFieldDefinition* field : coversDetails_ ? columnsInUse(kind) : fields.GetFields(kind))
+      if (field->IsUsed()) addTablesOf(*field, names);
   std::ranges::sort(names);
   names.erase(std::unique(names.begin(), names.end()), names.end());
   return names;

@@ -467,6 +467,35 @@ TEST_CASE("Groups of a server are formed without a linked table once no total ne
       }
 }
 
+TEST_CASE("Groups of a server are formed with the tables that the hidden details show") {
+  for (const bool isOpened : {false, true}) {
+    CAPTURE(isOpened);
+    const SampleDatabase shop(BackEnd::Sqlite, R"(
+      CREATE TABLE goods(id int, shelf int);
+      CREATE TABLE shelves(number int, height int);
+      INSERT INTO goods VALUES (1, 20), (2, 10), (3, 40);
+      INSERT INTO shelves VALUES (10, 1), (20, 2);)");
+    KeptGoods report(shop);
+    addTable(report.tables, shop, "shelves");
+    report.tables.link({"goods.shelf", "shelves.number"});
+    report.definition().SetPerformGroupingOnServer(true);
+    report.hideDetails(true);
+    const auto groupsOf = [](KeptGoods& shown) {
+      return shown.LinkedReport::read({&shown.field("goods.shelf")});
+    };
+    CHECK(groupsOf(report) == "1000 | 2000 | 4000 ");
+    std::optional<KeptGoods> opened;
+    if (isOpened) opened.emplace(report.save(FileFormat::Current));
+    KeptGoods& edited = opened ? *opened : report;
+    edited.show("shelves.height");
+    edited.document().SetModified(true);
+    CHECK(groupsOf(edited) == "1000 | 2000 ");
+    must(RemoveObject(edited.definition(), *edited.details().GetObjects()[1]));
+    edited.document().SetModified(true);
+    CHECK(groupsOf(edited) == "1000 | 2000 | 4000 ");
+  }
+}
+
 TEST_CASE("Groups of the server that were saved keep all totals when one turns its order") {
   constexpr const char* kSums[][3] = {{"10.00", "8.00 2.00", "1.00 7.00 2.00"},
                                       {"10.00", "2.00 8.00", "2.00 7.00 1.00"}};
