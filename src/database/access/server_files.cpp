@@ -137,6 +137,13 @@ void DBFollowMovedFiles(DBConnectionRecord& connection, std::span<DBConnectionRe
     if (const auto found = moved.find(file.path); found != moved.end()) file.move(found->second);
 }
 
+std::vector<std::string> DBFoundFiles(DBConnectionRecord& connection) {
+  std::vector<std::string> files;
+  for (const StoredFile& file : storedFilesOf(connection))
+    files.push_back(findStoredFile(file.path, connection.reportFolder));
+  return files;
+}
+
 void DBLocateServerFiles(DBConnectionRecord& connection) {
   if (connection.reportFolder.empty()) return;
   const std::map<std::string, std::string> before = std::exchange(connection.storedServerPaths, {});

@@ -8,6 +8,7 @@
 #include "database/drivers/driver_dll.h"
 #include "framework/app/message.h"
 #include "framework/base/path.h"
+#include "framework/base/text.h"
 #include "platform/system/file.h"
 #include "platform/window/message_box.h"
 #include "text_ids.h"
@@ -28,9 +29,12 @@ bool liesAtOneOf(std::string_view path, std::span<const DBFileLocation> location
   });
 }
 
-std::string pathToKeep(const std::string& stored, const std::string& folder, const std::string& newFolder) {
+std::string pathToKeep(const std::string& stored, const std::string& folder, const std::string& newFolder,
+                       const std::set<std::string>& sharedNames) {
   const std::string found = findStoredFile(stored, folder);
-  return found != findStoredFile(stored, newFolder) && fileExists(found) ? found : stored;
+  const bool mayBeAnother =
+      sharedNames.contains(upperText(fileNameOf(stored))) || found != findStoredFile(stored, newFolder);
+  return mayBeAnother && fileExists(found) ? found : stored;
 }
 
 }  // namespace
@@ -77,11 +81,11 @@ void DBSetTableLocation(DBConnectionRecord& connection, DBTableRecord& table, co
   table.fileName = location.fileName;
 }
 
-void DBKeepFoundFiles(DBConnectionRecord& connection, const std::string& newFolder,
-                      DBRelativePaths relative) {
+void DBKeepFoundFiles(DBConnectionRecord& connection, const std::string& newFolder, DBRelativePaths relative,
+                      const std::set<std::string>& sharedNames) {
   const auto kept = [&](const std::string& stored) {
     const bool stays = relative == DBRelativePaths::Stay && !newFolder.empty() && isRelativePath(stored);
-    return stays ? stored : pathToKeep(stored, connection.reportFolder, newFolder);
+    return stays ? stored : pathToKeep(stored, connection.reportFolder, newFolder, sharedNames);
   };
   for (const auto& table : connection.Tables()) {
     if (table->dictionaryFile) table->dictionaryFile = kept(*table->dictionaryFile);

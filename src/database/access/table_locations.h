@@ -1,5 +1,7 @@
 // Moving the tables of a report to other files. Paths are compared as sameStoredPath does.
 #pragma once
+#include <set>
+
 #include "database/access/connection_record.h"
 #include "database/access/file_location.h"
 
@@ -25,8 +27,11 @@ void DBSetTableLocation(DBConnectionRecord&, DBTableRecord&, const DBFileLocatio
 // In a report's own file a relative path means a file beside it wherever that is, and stays. One that becomes
 // part of another report goes on with the file that it has, and so does one whose new folder is not known,
 // which is empty then.
+// Files whose names are among `sharedNames`, in capitals, are stored as they were found in any case: after
+// another move, only places of one time tell files of one name apart.
 enum class DBRelativePaths { Stay, BecomeWhole };
-void DBKeepFoundFiles(DBConnectionRecord&, const std::string& newFolder, DBRelativePaths);
+void DBKeepFoundFiles(DBConnectionRecord&, const std::string& newFolder, DBRelativePaths,
+                      const std::set<std::string>& sharedNames = {});
 // Gives a table the path and the location record of another.
 void DBCopyTableLocation(const DBTableRecord& from, DBTableRecord& to);
 // Whether this is where the table's file is found.

@@ -359,6 +359,41 @@ TEST_CASE("Several files of one name that have moved with a report are told apar
     }
 }
 
+TEST_CASE("A table that a moved report gets stays apart from one whose file has the same name") {
+  const client::Application application = client::Application::create();
+  const std::function<void(const client::Report&, const std::string&)> ways[] = {
+      [](const auto& report, const std::string& place) { report.Database().Tables().Add(place + "/t.dbf"); },
+      [](const auto& report, const std::string& place) {
+        report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", place + "/shop.db");
+      },
+  };
+  for (const auto& addTable : ways) {
+    CAPTURE(&addTable - ways);
+    const TestFolder folder;
+    for (const char* year : {"2023", "2024"}) makeShop(folder, year);
+    std::string place = folder.path;
+    const auto moveTo = [&](const std::string& name) {
+      const std::string before = std::exchange(place, folder / name);
+      fs::create_directory(place);
+      for (const char* year : {"/2023", "/2024"}) fs::rename(before + year, place + year);
+    };
+    {
+      const client::Report report = application.NewReport();
+      addTable(report, place + "/2024");
+      report.Save(place + "/2024/list.rpt");
+    }
+    moveTo("second");
+    {
+      const client::Report report = application.OpenReport(place + "/2024/list.rpt");
+      addTable(report, place + "/2023");
+      report.Save(place + "/2024/list.rpt");
+    }
+    moveTo("third");
+    const client::Report report = application.OpenReport(place + "/2024/list.rpt");
+    CHECK(rowsOf(documentOf(report.get()), {"t.K", "t_1.K"}) == TextRows{{"2024", "2023"}});
+  }
+}
+
 TEST_CASE("A report file that was exported reads through its dictionary after both have moved together") {
   const TestFolder folder;
   fs::create_directories(folder / "before/data");
