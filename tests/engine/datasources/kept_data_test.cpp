@@ -665,6 +665,35 @@ TEST_CASE("A group that takes records in which it had discarded has them read ag
   }
 }
 
+TEST_CASE("Without its database, an opened report renames a group beside which it has discarded the others") {
+  const auto design = [](KeptReport& report) {
+    report.addGroup(report.field("O.City"));
+    nameCities(report, {"p"});
+    report.addFormula("Called", "GroupName ({O.City})");
+    report.show("@Called");
+    return report.pages();
+  };
+  const auto rename = [](KeptReport& report) {
+    RDGroupAreaPair& group = *report.definition().GetGroupAreaPair(0);
+    RDGroupOptions options(group.GetGroupOptions());
+    RDValueRangeList named = *options.GetSpecifiedGroups();
+    named.ranges[0].name = "first";
+    options.SetSpecifiedGroups(&named);
+    group.SetGroupCondition(options);
+    report.document().SetModified(true);
+    return report.pages();
+  };
+  KeptReport report, renamed;
+  const std::string before = design(report);
+  design(renamed);
+  const std::string pages = rename(renamed);
+  CHECK(pages != before);
+  report.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
+    CAPTURE(form);
+    CHECK(rename(opened) == pages);
+  });
+}
+
 TEST_CASE("What was read stays until a wider selection has its records, and serves each narrower one") {
   KeptReport report;
   TestServer& server = report.database().server();

@@ -44,6 +44,12 @@ void DSGroupOptionsSnapshot::takeCompiledForms() {
 }
 
 bool DSGroupOptionsSnapshot::IsChanged(const RDGroupOptions& now, const ChangedFormulas& changed) const {
+  return hasOtherMembers(now, changed) || options_.GetSpecifiedOthersName() != now.GetSpecifiedOthersName() ||
+         !hasSameNames(options_.GetSpecifiedGroups(), now.GetSpecifiedGroups());
+}
+
+bool DSGroupOptionsSnapshot::hasOtherMembers(const RDGroupOptions& now,
+                                             const ChangedFormulas& changed) const {
   auto differs = [&](auto getter) {
     return std::invoke(getter, options_) != std::invoke(getter, now);
   };
@@ -51,12 +57,10 @@ bool DSGroupOptionsSnapshot::IsChanged(const RDGroupOptions& now, const ChangedF
   return differs(&Options::GetConditionField) || differs(&Options::GetSortDirection) ||
          differs(&Options::GetCondition) || differs(&Options::hierarchical) ||
          differs(&Options::GetInstanceIdField) || differs(&Options::GetParentIdField) ||
-         differs(&Options::rankingSummary) || differs(&Options::GetSpecifiedOthersName) ||
-         !orderFormula_.Matches(now.GetSpecifiedOrderFormula()) ||
+         differs(&Options::rankingSummary) || !orderFormula_.Matches(now.GetSpecifiedOrderFormula()) ||
          changed.Affect(now.GetSpecifiedOrderFormula()) || changed.Affect(now.GetConditionField()) ||
          (now.hierarchical &&
-          (changed.Affect(now.GetInstanceIdField()) || changed.Affect(now.GetParentIdField()))) ||
-         !hasSameNames(options_.GetSpecifiedGroups(), now.GetSpecifiedGroups());
+          (changed.Affect(now.GetInstanceIdField()) || changed.Affect(now.GetParentIdField())));
 }
 
 bool DSGroupOptionsSnapshot::IsTopNChanged(const RDGroupOptions& now) const {
@@ -74,7 +78,7 @@ bool DSGroupOptionsSnapshot::IsGroupNameFormulaChanged(const RDGroupOptions& now
 DSGroupOptionsSnapshot::KeptOrder DSGroupOptionsSnapshot::CompareSpecifiedOrder(
     const RDGroupOptions& now, const ChangedFormulas& changed) const {
   if (now.IsSpecifiedOrderWithOthersKept())
-    return IsChanged(now, changed) ? KeptOrder::Changed : KeptOrder::Same;
+    return hasOtherMembers(now, changed) ? KeptOrder::Changed : KeptOrder::Same;
   return options_.IsSpecifiedOrderWithOthersKept() ? KeptOrder::Lost : KeptOrder::Same;
 }
 

@@ -31,6 +31,7 @@ class DSGroupOptionsSnapshot : public QMObject {
 
  private:
   void takeCompiledForms();
+  bool hasOtherMembers(const RDGroupOptions& now, const ChangedFormulas&) const;
 
   RDGroupOptions options_{nullptr, 0, vrAscendingOrder, CountedAs::Hold};
   CompiledCopy orderFormula_, nameFormula_;
