@@ -10,6 +10,7 @@
 
 #include "platform/draw/bitmap.h"
 #include "platform/draw/bytes.h"
+#include "platform/draw/turned_jpeg.h"
 
 namespace vr {
 namespace {
@@ -124,7 +125,14 @@ struct JpegReader {
 std::optional<Bitmap> readJpeg(std::string_view file) {
   JpegReader reader;
   if (!reader.read(file)) return {};
-  reader.result->jpeg = std::make_shared<const std::string>(file);
+  Bitmap& picture = *reader.result;
+  std::string upright(file);
+  // Not all programs that get the file would turn it.
+  if (const int orientation = orientationOfJpeg(file); orientation != kNotTurned) {
+    picture = turnedUpright(picture, orientation);
+    upright = writeJpeg(picture);
+  }
+  if (!upright.empty()) picture.jpeg = std::make_shared<const std::string>(std::move(upright));
   return std::move(reader.result);
 }
 

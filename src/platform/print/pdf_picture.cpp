@@ -1,6 +1,7 @@
 #include "platform/print/pdf_picture.h"
 
 #include "platform/draw/bitmap.h"
+#include "platform/draw/turned_jpeg.h"
 #include "platform/print/pdf_writer.h"
 
 namespace vr {
@@ -119,7 +120,7 @@ int addPicture(PdfWriter& to, const Bitmap& picture, Rect part) {
 }
 
 bool isJpegForPdf(std::string_view bytes) {
-  return readHead(bytes).has_value();
+  return readHead(bytes) && orientationOfJpeg(bytes) == kNotTurned;  // A PDF turns none.
 }
 
 int addJpeg(PdfWriter& to, std::string_view bytes) {

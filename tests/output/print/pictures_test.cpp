@@ -7,6 +7,7 @@
 #include "pdf_pages.h"
 #include "platform/draw/bitmap.h"
 #include "platform/draw/metafile.h"
+#include "platform/draw/turned_jpeg.h"
 #include "report/bands/layout_edits.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_template.h"
@@ -18,6 +19,7 @@
 #include "support/orders_report.h"
 #include "support/sqlite_rows.h"
 #include "support/test_pch.h"
+#include "support/turned_photo.h"
 
 using namespace vr;
 
@@ -95,6 +97,37 @@ TEST_CASE("Pictures from a database print; a JPEG keeps its bytes, and one that 
         "image 2|jpeg 3|image 2|");
   outputOf({"pdfimages", "-all", folder.pdf, folder / "found"});
   CHECK(readFile(folder / "found-001.jpg") == jpeg);
+}
+
+TEST_CASE("A photo that a telephone took upright stands so on paper, in the viewer and on web pages") {
+  Photos folder;
+  // Green at the left, blue at the right, as the sensor lay. Seen upright, green is above.
+  const std::string stored =
+      folder.draw("-jpeg", "80 40", "0 1 0 rg 0 0 40 40 re f 0 0 1 rg 40 0 40 40 re f", "72");
+  folder.save({turnedPhoto(stored, 6)}, [](RDBlobFieldObject& photo) {
+    RDReportObjectFormat format = *photo.GetObjectFormat();
+    format.edit().canGrow = true;
+    checkOrders(photo.SetObjectFormat(format));
+  });
+  OpenReport report(folder.file);
+  report.printTo(folder.pdf);
+  outputOf({"pdftoppm", "-r", "72", "-png", "-singlefile", folder.pdf, folder / "page"});
+  CHECK(stripesAt(*readPicture(readFile(folder / "page.png")), 36 + 4, 20) == "green600 blue600");
+  writeFile(folder / "found.txt", outputOf({"pdfimages", "-list", folder.pdf}));
+  CHECK(outputOf({"awk", "NR > 2 { printf \"%s %s %s\", $4, $5, $9 }", folder / "found.txt"}) == "40 80 jpeg");
+
+  std::string path;
+  REQUIRE(report.job().RenderPageToFile({}, 1, path, IReport::iid) == S_OK);
+  PageContent content;
+  checkOrders(readPage(readFile(path), content));
+  std::filesystem::remove(path);
+  REQUIRE(content.pictures.size() == 1);
+  CHECK(orientationOfJpeg(bytesOf(content.pictures[0])) == kNotTurned);  // A browser would turn it again.
+  const auto drawn = std::make_shared<Bitmap>(200, 200);
+  CDC dc = CDC::onBitmap(drawn);
+  dc.PatBlt({0, 0, 200, 200}, WHITENESS);
+  drawPage(content, dc);
+  CHECK(stripesAt(*drawn, 4, 15) == "green600 blue600");
 }
 
 TEST_CASE("A logo in the header of each page is stored once") {

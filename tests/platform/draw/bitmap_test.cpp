@@ -1,7 +1,9 @@
 #include <new>
 
 #include "drawing.h"
+#include "platform/draw/turned_jpeg.h"
 #include "support/folder.h"
+#include "support/turned_photo.h"
 
 using namespace vr;
 using namespace std::literals;
@@ -148,4 +150,42 @@ TEST_CASE("picture files are known by their first bytes") {
     CHECK(isPicture(c.bytes) == c.known);
     CHECK(!readPicture(c.bytes));  // damaged all
   }
+}
+
+TEST_CASE("a photo is upright however the camera was held") {
+  constexpr uint32_t kRed = 0xFFFF0000, kGreen = 0xFF00FF00, kBlue = 0xFF0000FF, kWhite = 0xFFFFFFFF;
+  Bitmap seen(32, 64);
+  for (int y = 0; y < 64; ++y)
+    for (int x = 0; x < 32; ++x) seen.row(y)[x] = y < 32 ? (x < 16 ? kRed : kGreen) : x < 16 ? kBlue : kWhite;
+  const std::string jpeg = writeJpeg(seen);
+  const auto cornersOf = [](const Bitmap& picture) {
+    std::string corners;
+    for (const int y : {4, picture.height() - 5})
+      for (const int x : {4, picture.width() - 5}) {
+        const uint32_t pixel = picture.row(y)[x];
+        const bool red = pixel & 0x800000, green = pixel & 0x8000;
+        corners += red && green ? 'w' : red ? 'r' : green ? 'g' : 'b';
+      }
+    return corners;
+  };
+  constexpr struct {
+    int orientation;
+    const char* corners;
+    bool isWide;
+  } kCases[] = {{1, "rgbw", false}, {2, "grwb", false}, {3, "wbgr", false}, {4, "bwrg", false},
+                {5, "rbgw", true},  {6, "brwg", true},  {7, "wgbr", true},  {8, "gwrb", true},
+                {0, "rgbw", false}, {9, "rgbw", false}};  // no orientations
+  for (const auto& c : kCases)
+    for (const bool highByteFirst : {false, true}) {
+      CAPTURE(c.orientation);
+      const auto photo = readPicture(turnedPhoto(jpeg, c.orientation, highByteFirst));
+      REQUIRE(photo);
+      CHECK(cornersOf(*photo) == c.corners);
+      CHECK((photo->width() > photo->height()) == c.isWide);
+      // Who gets the file sees the same, whether or not it turns pictures.
+      CHECK(orientationOfJpeg(*photo->jpeg) == kNotTurned);
+      CHECK(cornersOf(*readPicture(*photo->jpeg)) == c.corners);
+    }
+  const std::string turned = turnedPhoto(jpeg, 6);
+  for (size_t length = 0; length < 60; ++length) CHECK(orientationOfJpeg(turned.substr(0, length)) % 6 <= 1);
 }

@@ -8,7 +8,7 @@
 #include "client/Section.h"
 #include "library_export.h"
 #include "output/export/options_api.h"
-#include "platform/draw/bitmap.h"
+#include "platform/draw/turned_jpeg.h"
 #include "report/fields/special_fields.h"
 #include "report/objects/blob_object.h"
 #include "report/objects/field_object.h"
@@ -19,6 +19,7 @@
 #include "support/cross_tab.h"
 #include "support/handles.h"
 #include "support/test_pch.h"
+#include "support/turned_photo.h"
 
 using namespace vr;
 
@@ -745,6 +746,23 @@ TEST_CASE("Of a picture whose sides are cut, a sheet shows what the page shows")
   REQUIRE(shown);
   CHECK(shown->width() == shown->height());
   CHECK(shown->row(shown->height() / 2)[shown->width() * 3 / 4] == kRed);
+}
+
+TEST_CASE("A photo from a camera that was not held upright is upright in a sheet") {
+  const std::string jpeg = turnedPhoto(writeJpeg(Bitmap(64, 32)), 6);
+  TestReport report;
+  report.database().column("Orders.Photo").rows.assign(3, ValueBytes(jpeg.data(), jpeg.size()));
+  report.details()
+      .AddObject(std::make_unique<RDBlobFieldObject>(&report.details(), &report.field("Orders.Photo")))
+      .SetRect({0, 0, 480, 960});
+  const TestFolder folder;
+  writeFile(folder / "photos.xlsx", LibraryExport("k7mxls").run(report.document(), 7));
+  const std::string file = outputOf({"unzip", "-p", folder / "photos.xlsx", "xl/media/image1.*"});
+  CHECK(orientationOfJpeg(file) == kNotTurned);  // Not every program would turn it.
+  const auto shown = readPicture(file);
+  REQUIRE(shown);
+  CHECK(shown->width() == 32);
+  CHECK(shown->height() == 64);
 }
 
 TEST_CASE("A value that is no picture has none in sheets and XML, as on pages") {

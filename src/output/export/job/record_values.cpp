@@ -9,7 +9,7 @@
 #include "output/formatting/objects/formatted_picture.h"
 #include "output/formatting/section_pass.h"
 #include "output/formatting/subreport/formatted_subreport.h"
-#include "platform/draw/bitmap.h"
+#include "platform/draw/turned_jpeg.h"
 #include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -537,7 +537,8 @@ ErrorCode ExportRecordValues::readPicture(const Shown& shown, LentPicture& lent)
     if (auto e = bytesOf(lent.value.get(), bytes)) return e;
     const std::string_view file(static_cast<const char*>(bytes), bytes ? lengthOf(lent.value.get()) : 0);
     const bool isWhole = static_cast<const RDBlobFieldObject&>(object).GetCropScale().crop == Rect{};
-    if (isWhole && isPicture(file) && !file.starts_with(kPostScript)) {
+    if (isWhole && isPicture(file) && !file.starts_with(kPostScript) &&
+        orientationOfJpeg(file) == kNotTurned) {
       lent.record.bytes = file.data();
       lent.record.length = uint32_t(file.size());
       return 0;
