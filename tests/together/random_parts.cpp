@@ -355,6 +355,10 @@ std::string dictionaryBeside(const SampleDatabase& shop) {
 
 void addTable(const client::Report& report, const SampleDatabase& shop, const char* name) {
   const client::DatabaseTables tables = report.Database().Tables();
+  if (const std::string command = commandFor ? commandFor(name) : ""; !command.empty()) {
+    report.Database().AddADOCommand("Data Source=" + shop.server() + ";User ID=" + kPostgresUser, command);
+    return tables[tables.Count()].setName(name);
+  }
   const std::string file = fileBeside(shop, name);
   if (fileExists(file))
     tables.Add(file);

@@ -1,5 +1,7 @@
 // What stands in a random report beside its fields: texts, pictures, subreports, cross-tabs and charts.
 #pragma once
+#include <functional>
+
 #include "chance.h"
 #include "client/Report.h"
 #include "support/sample_database.h"
@@ -12,6 +14,9 @@ void addSales(const client::Report&, const SampleDatabase& shop);  // and their 
 std::string fileBeside(const SampleDatabase& shop, const std::string& table);
 // Where a dictionary shows the shop's tables. If it is there, reports read them through it.
 std::string dictionaryBeside(const SampleDatabase& shop);
+
+// Answers the command by which reports read one of the shop's tables, or "" where they read the table itself.
+inline std::function<std::string(const std::string& table)> commandFor;
 
 // The groups are columns of the report, from the outermost.
 void addRandomParts(const client::Report&, const SampleDatabase& shop, const std::vector<std::string>& groups,

@@ -5,6 +5,8 @@
 
 #include "client/ExportOptions.h"
 #include "client/ReportObjects.h"
+#include "client/SQLExpressionFieldDefinition.h"
+#include "client/SQLExpressionFieldDefinitions.h"
 #include "client/Sections.h"
 #include "client/SubreportLinks.h"
 #include "client/SubreportObject.h"
@@ -394,15 +396,17 @@ void letServerHelp(const Report& report, bool byIndex, bool byGroups) {
 class PostgresLogOn {
  public:
   explicit PostgresLogOn(const SampleDatabase& shop) : shop_(shop) {
-    application_.LogOnServer("XQSODBC.DLL", shop_.server(), {}, kPostgresUser, kPostgresPassword);
+    for (const char* driver : kDrivers)
+      application_.LogOnServer(driver, shop_.server(), {}, kPostgresUser, kPostgresPassword);
   }
   ~PostgresLogOn() {
-    CHECK(failureOf([&] { application_.LogOffServer("XQSODBC.DLL", shop_.server(), {}, kPostgresUser); }) ==
-          "");
+    for (const char* driver : kDrivers)
+      CHECK(failureOf([&] { application_.LogOffServer(driver, shop_.server(), {}, kPostgresUser); }) == "");
   }
   PostgresLogOn(const PostgresLogOn&) = delete;
 
  private:
+  static constexpr const char* kDrivers[] = {"XQSODBC.DLL", "XQSADO.DLL"};  // of tables and of commands
   const SampleDatabase& shop_;
   const Application application_ = Application::create();
 };
@@ -1002,6 +1006,48 @@ TEST_CASE("No report depends on whether it reads its tables through a dictionary
       CHECK(difference(lowerCase(pagesOf(report)), pages) == "");
     }
   });
+}
+
+// Also after the same changes, and where some tables are read as such.
+TEST_CASE("No report depends on whether it reads its tables through commands") {
+  const SampleDatabase sqlite(BackEnd::Sqlite, randomShop(BackEnd::Sqlite)),
+      postgres(BackEnd::Postgres, randomShop(BackEnd::Postgres));
+  const Application application = Application::create();
+  const PostgresLogOn logOn(postgres);
+  forEachReportSeed([&](uint32_t seed) {
+    const SampleDatabase& shop = seed % 2 ? sqlite : postgres;
+    const auto design = [&](bool hasCommands) {
+      Chance chance(seed);
+      const bool all = chance.oneIn(2);
+      commandFor = nullptr;  // An earlier design may have failed.
+      if (hasCommands)
+        commandFor = [all, chance](const std::string& table) mutable {
+          constexpr const char* kEnds[] = {"", " -- all", ";", " AS t WHERE 1 = 1"};
+          return all || !chance.oneIn(3) ? "SELECT * FROM " + table + chance.any(kEnds) : "";
+        };
+      const Report report = seed % 4 < 2 ? RandomReport::design(application, shop, seed).report
+                                         : groupedReport(application, shop, seed);
+      commandFor = nullptr;
+      report.SQLExpressionFields().Add("Case", "CASE WHEN sales.pieces > 5 THEN sales.name END");
+      band(report, "D", kLine).AddFieldObject("{%Case}", 9000, 0);
+      if (chance.oneIn(3))
+        report.AddGroup(0, report.SQLExpressionFields().GetItemByName("Case"), vrGCAnyValue,
+                        vrAscendingOrder);
+      report.setEnableSelectDistinctRecords(all &&
+                                            chance.oneIn(2));  // not where tables lie in several places
+      letServerHelp(report, seed % 3, seed % 3);
+      return report;
+    };
+    const Report plain = design(false), commanded = design(true);
+    CHECK(difference(pagesOrFailure(commanded), pagesOrFailure(plain)) == "");
+    std::string changes, refusals[2];
+    for (const Report* report : {&plain, &commanded})
+      refusals[report == &commanded] = failureOf([&] { changes = changeRandomly(*report, seed); });
+    CAPTURE(changes);
+    CHECK(refusals[0] == refusals[1]);
+    CHECK(difference(pagesOrFailure(commanded), pagesOrFailure(plain)) == "");
+  });
+  commandFor = nullptr;
 }
 
 TEST_CASE("A changed subreport shows the same as a new one") {
