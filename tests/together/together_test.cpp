@@ -4,6 +4,8 @@
 #include <thread>
 
 #include "client/ExportOptions.h"
+#include "client/ParameterFieldDefinition.h"
+#include "client/ParameterFieldDefinitions.h"
 #include "client/ReportObjects.h"
 #include "client/SQLExpressionFieldDefinition.h"
 #include "client/SQLExpressionFieldDefinitions.h"
@@ -20,6 +22,7 @@
 #include "platform/com/safe_array.h"
 #include "platform/window/script.h"
 #include "random_changes.h"
+#include "random_designs.h"
 #include "random_formula.h"
 #include "random_names.h"
 #include "random_parts.h"
@@ -597,6 +600,58 @@ class Together {
     }
   }
 
+  // Between two looks, also at the first page alone, somebody designs, takes steps back, refreshes, and
+  // answers otherwise. The report then shows what its saved design shows, and so do one that was opened with
+  // its data and one that is saved with its data before anybody looks.
+  void checkDesign(uint32_t seed) {
+    const Report shown = RandomReport::design(application_, sqlite_, seed).report;
+    pagesOrFailure(shown);
+    documentOf(shown.get()).ClearHistory();  // An opened report has none.
+    const Report opened = openedAgain(shown, "read.rpt", true);
+    answer(opened, 9);
+    std::string steps;
+    for (uint32_t look = 0; look < 4; ++look) {
+      std::string names;
+      for (const Report* report : {&opened, &shown}) {
+        Chance chance(seed * 4 + look);
+        names = "";
+        for (uint32_t left = 1 + chance.below(4); left; --left)
+          names += designRandomly(*report, chance.below(UINT32_MAX)) + ", ";
+        if (!chance.oneIn(4)) continue;
+        names += "refresh";
+        report->DiscardSavedData();
+      }
+      steps += names + "; ";
+      CAPTURE(steps);
+      const int32_t most = look % 2 ? 6 : 9;
+      const Report fresh = openedAgain(shown, "design.rpt", false);
+      for (const Report& report : {fresh, opened, shown}) answer(report, most);
+      std::vector<PageContent> contents;
+      if (!failureOf([&] { contents = contentsOf(fresh); }).empty()) {
+        CHECK(failureOf([&] { contentsOf(shown); }) != "");
+        continue;
+      }
+      const std::vector<std::string> pages = shownOn(contents);
+      if ((seed + look) % 4 == 0) {
+        const Report unseen = openedAgain(shown, "unseen.rpt", true);
+        answer(unseen, most);
+        CHECK(difference(pagesOrFailure(unseen), lowerCase(pages)) == "");
+      }
+      for (const Report& report : {shown, opened}) {
+        if ((seed + look) % 4 == 1) {
+          report.setDisplayProgressDialog(false);
+          const std::string first = shownOn(client::PageSource(report.get()).GetPage({}, 1));
+          CHECK(difference(lowerCase({first}), lowerCase({pages[0]})) == "");
+          continue;
+        }
+        CHECK(difference(pagesOrFailure(report), lowerCase(pages)) == "");
+        if ((seed + look) % 4 == 2)
+          CHECK(difference(lowerCase(openedFrom(report, contents, seed)),
+                           lowerCase(openedFrom(fresh, contents, seed))) == "");
+      }
+    }
+  }
+
   // A subreport bears changes like a report, also where its tables are away for a while.
   void checkSubreport(uint32_t seed) {
     const Report shown = reportAround(seed), fresh = reportAround(seed);
@@ -642,6 +697,16 @@ class Together {
   }
 
  private:
+  Report openedAgain(const Report& report, const std::string& name, bool withData) {
+    documentOf(report.get()).SetSaveDataWithReport(withData);
+    report.Save(folder_ / name);
+    return application_.OpenReport(folder_ / name);
+  }
+  static void answer(const Report& report, int32_t most) {
+    setParameters(report);
+    for (const client::ParameterFieldDefinition& parameter : report.ParameterFields())
+      if (parameter.ParameterFieldName() == "Most") parameter.SetCurrentValue(most);
+  }
   static Report subreportOf(const Report& report) {
     return report.Sections()["RF"].ReportObjects()[1].as<client::SubreportObject>().OpenSubreport();
   }
@@ -1055,6 +1120,11 @@ TEST_CASE("A changed subreport shows the same as a new one") {
   // The last change discards what has been read.
   forEachSeed({1, 2, 27},
               [&](uint32_t seed) { CHECK(failureOf([&] { together.checkSubreport(seed); }) == ""); });
+}
+
+TEST_CASE("Whatever somebody designs between two looks, a report shows what its design says") {
+  Together together;
+  forEachSeed({1, 2, 3}, [&](uint32_t seed) { CHECK(failureOf([&] { together.checkDesign(seed); }) == ""); });
 }
 
 TEST_CASE("What has left a report after a run chooses none of its records") {
