@@ -157,7 +157,8 @@ bool DSDataSourceParameters::AreValuesComplete(bool valueRequired, bool useSubre
   const auto waiting = std::ranges::count_if(values_, &DSPromptingVarValue::waitsForUse);
   return values_.size() - size_t(waiting) == fields.size() && std::ranges::all_of(fields, [&](auto* field) {
            const DSPromptingVarValue* value = FindPromptingValue(field->GetSequenceNumber());
-           return value && value->IsComplete(valueRequired);
+           // One that still waits was given before its field came into use.
+           return value && !value->waitsForUse && value->IsComplete(valueRequired);
          });
 }
 
