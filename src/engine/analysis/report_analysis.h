@@ -10,6 +10,7 @@
 #include <unordered_set>
 
 #include "engine/analysis/changes.h"
+#include "engine/analysis/group_members.h"
 #include "engine/analysis/items/grid_items.h"
 #include "engine/analysis/items/section_item.h"
 #include "engine/analysis/items/summary_item.h"
@@ -89,6 +90,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   const ItemList<DSSummaryAssociationItem>& GetSummaries() const { return summaries_; }
   // Groups in specified order that discard the others: records of these do not count.
   const std::vector<RDGroupAreaPair*>& GetGroupsWithoutOthers() const { return groupsWithoutOthers_; }
+  const std::shared_ptr<GroupMembers>& GetMembers();  // of these groups
 
   // ---- Totals
   // For `spill` see DSTotallerInfo::SetSpill.
@@ -221,6 +223,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   ItemList<DSSpecialFieldAssociationItem> specialFields_;
   std::vector<std::unique_ptr<DSGroupOptionsSnapshot>> groups_;
   std::vector<RDGroupAreaPair*> groupsWithoutOthers_;
+  std::shared_ptr<GroupMembers> members_;  // null until somebody asks
   ItemList<DSCrossTabAssociationItem> crossTabs_;
   ItemList<DSAnalysisObjectAssociationItem> analysisObjects_;
   std::unique_ptr<DSFormulaAssociationItem> recordSelection_, groupSelection_;

@@ -95,8 +95,7 @@ ErrorCode DSReportAnalysis::compareAll(Run& run, const AnalysisRequest& request)
   const bool hasFormer = takeFormerColumns(request.keepRecords);
   if (hasFormer || request.keepRecords)
     run.changes.Add(Change::ReadFields);
-  else if (run.changes.HasAnyOf(
-               {Change::ReadFields, Change::BeforeReadingFields, Change::Tables, Change::KeptOthersGone}))
+  else if (run.changes.HasAnyOf({Change::ReadFields, Change::BeforeReadingFields, Change::Tables}))
     if (auto e = layOutRecord()) return QMSetError(error::queryNotOpened, e);
   measureColumns();
   if (auto e = layOutSpecialFields()) return e;

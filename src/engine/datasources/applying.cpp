@@ -25,12 +25,7 @@ namespace vr {
 namespace {
 
 constexpr Changes kChangesOfColumns{Change::ReadFields, Change::BeforeReadingFields, Change::Tables};
-
-// Records that a group has discarded are needed when it takes them in.
-bool needsDiscardedRecords(Changes changes, bool haveLeftOutSome) {
-  return changes.Has(Change::Groups) &&
-         (changes.Has(Change::KeptOthersGone) || (changes.Has(Change::KeptOthersGroups) && haveLeftOutSome));
-}
+constexpr Changes kChangesOfSelected{Change::Filter, Change::KeptOthersGroups, Change::KeptOthersGone};
 
 }  // namespace
 
@@ -103,8 +98,10 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
 // have been read.
 void DSDataSource::dropUselessRecords(Changes changes, const AnalysisRequest& request,
                                       bool needsOriginalOrder) {
-  if (former_ && needsDiscardedRecords(changes, former_->discardsOthers)) former_ = nullptr;
-  const bool lackRecords = needsDiscardedRecords(changes, state_.discardsOthers);
+  const bool lackMembers = !request.keepRecords && lacksMembers(members_);
+  // Whoever shares records must not evaluate their formulas, and does not know what has changed: it gets them
+  // again from their owner.
+  const bool sharesOthers = sharesRecords() && changes == Changes::All();
   const bool lackColumns = changes.HasAnyOf(kChangesOfColumns) && columns_ != reportAnalysis().GetColumns();
   // Where the selection counts records, the formulas count those too that it leaves out.
   const auto lackSelected = [&] {
@@ -113,8 +110,10 @@ void DSDataSource::dropUselessRecords(Changes changes, const AnalysisRequest& re
         (SelectionSetsVariables(GetFormattedReport()) || (countsInVariables() && selectsByVariables()));
     return !request.keepRecords && (changes.Has(Change::Filter) || countsAgain) && lacksSelected(selection_);
   };
-  if (state_.holdsRecords && !lackRecords && !lackColumns && !needsOriginalOrder && !lackSelected()) return;
-  if (!lackRecords) setRecordsAside();
+  if (state_.holdsRecords && !lackMembers && !sharesOthers && !lackColumns && !needsOriginalOrder &&
+      !lackSelected())
+    return;
+  setRecordsAside();
   discardRecords();
 }
 
@@ -127,7 +126,7 @@ void DSDataSource::keepRecords(Changes changes, bool direct) {
     changes.Add(Filter);
   // Totalling raises alerts. The records of one are those that its condition selects.
   if (changes.Has(Alerts) && !HasAlerts()) discardTotals();
-  if (changes.HasAnyOf({Filter, KeptOthersGroups}) || (changes.Has(Alerts) && HasAlerts())) {
+  if (changes.HasAnyOf(kChangesOfSelected) || (changes.Has(Alerts) && HasAlerts())) {
     const RecordTaking selection = planTaking({.selection = true, .groupOrders = true});
     view_.DropFilterAndOrder();
     state_.viewComplete =
@@ -137,7 +136,7 @@ void DSDataSource::keepRecords(Changes changes, bool direct) {
   }
   // What formulas count in variables, they count of the selected records. The others have no values of them.
   // A selection that counts begins with the variables of a new reading, and pages have none of a former one.
-  const bool selectsOthers = changes.HasAnyOf({Filter, KeptOthersGroups}) && !sharesRecords();
+  const bool selectsOthers = changes.HasAnyOf(kChangesOfSelected) && !sharesRecords();
   const bool countsOthers = selectsOthers && (countsInVariables() || selectsByVariables());
   if (evaluates || countsOthers) {
     evaluateAgain();
@@ -156,9 +155,9 @@ void DSDataSource::keepRecords(Changes changes, bool direct) {
   }
   // Charts may show what pages evaluate, of the records that pages show. Those of a file may be there without
   // any totals with which they would go.
-  if (changes.HasGroupingChange() ||
-      changes.HasAnyOf({Filter, KeptOthersGroups, GroupSelection, SortKeys, RunningTotals,
-                        WhileReadingFormulas, WhilePrintingFormulas}))
+  if (changes.HasGroupingChange() || changes.HasAnyOf(kChangesOfSelected) ||
+      changes.HasAnyOf(
+          {GroupSelection, SortKeys, RunningTotals, WhileReadingFormulas, WhilePrintingFormulas}))
     GetDocument()->GetDataSourceManager()->GetGridManager().Refresh(*this);
   if (direct) beginCopying();
 }
@@ -293,6 +292,7 @@ void DSDataSource::discardRecords() {
   if (!copied_) {
     columns_ = nullptr;
     selection_ = {};
+    members_ = nullptr;
     serverOrder_ = nullptr;
     dataDateTime_ = {};
   }
@@ -301,9 +301,7 @@ void DSDataSource::discardRecords() {
   if (saved_) static_cast<void>(saved_->ResetSavedRecords({}));
   finalVariables_ = nullptr;
   discardTotals();
-  // While records are copied, `copied_` is the original. The copy will lack what groups had discarded there.
-  state_ = {
-      .discardsOthers = copied_ && state_.discardsOthers, .allFirst = state_.allFirst, .limit = state_.limit};
+  state_ = {.allFirst = state_.allFirst, .limit = state_.limit};
 }
 
 void DSDataSource::DropCutRecords() {

@@ -151,7 +151,9 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   // ---- former_records.cpp
   struct FormerRecords;
   bool lacksSelected(const std::optional<ReadingSelection>& readBy) const;
+  bool lacksMembers(const std::shared_ptr<GroupMembers>& readFor) const;
   std::optional<ReadingSelection> selectionToStore() const;
+  std::shared_ptr<GroupMembers> membersToStore() const;
   void setRecordsAside();
   void takeFormerRecords(const AnalysisRequest&);  // Does nothing while they lack something.
   bool takeFormerOrder();
@@ -262,6 +264,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   std::shared_ptr<RecordColumns> columns_;  // of these records
   // By which they were read. Nothing where it has left out none.
   std::optional<ReadingSelection> selection_;
+  std::shared_ptr<GroupMembers> members_;     // Of the groups that have discarded the others. Null: none has.
   std::shared_ptr<ServerOrder> serverOrder_;  // Null if no server has sorted them, and for those of a file.
   Ref<SRSavedRecords> copied_;  // all records, while the others are a copy of those that are selected
   // Whether these are selected already, and which; null for all. To select them again in a later month would

@@ -13,14 +13,22 @@ void DSDataSource::setRecordsAside() {
   if (state_.isCutShort && former_) return;  // The former ones may be all.
   if (!reportAnalysis().CoversDetails() && columns_ != reportAnalysis().GetColumns()) return;
   former_.reset(new FormerRecords{std::exchange(saved_, nullptr), std::exchange(columns_, nullptr),
-                                  std::exchange(selection_, {}), std::exchange(serverOrder_, nullptr),
+                                  std::exchange(selection_, {}), std::exchange(members_, nullptr),
+                                  std::exchange(serverOrder_, nullptr),
                                   beforeReading_->record, beforeReading_->memos, dataDateTime_,
-                                  state_.discardsOthers, state_.isCutShort});
+                                  state_.isCutShort});
 }
 
 // Whether the report selects records now that were left out when these were read.
 bool DSDataSource::lacksSelected(const std::optional<ReadingSelection>& readBy) const {
   return readBy && !readBy->Includes(reportAnalysis().GetSelection(GetParameters()));
+}
+
+// Whether a group takes records now that were discarded when these were read. Where one rests on a count, all
+// count anew.
+bool DSDataSource::lacksMembers(const std::shared_ptr<GroupMembers>& readFor) const {
+  if (!readFor || readFor == reportAnalysis().GetMembers()) return false;
+  return selectsByVariables() || !Includes(*readFor, *reportAnalysis().GetMembers());
 }
 
 // By what the records were read, if they lack some that the report selects now, or on another day. Else
@@ -33,6 +41,16 @@ std::optional<ReadingSelection> DSDataSource::selectionToStore() const {
   return readBy;
 }
 
+// For which groups they were read, if not for those of now. Else whoever opens the file would take them for all
+// that these take, and for no more.
+std::shared_ptr<GroupMembers> DSDataSource::membersToStore() const {
+  const GroupMembers& now = *reportAnalysis().GetMembers();
+  auto readFor = std::make_shared<GroupMembers>(members_ ? *members_ : GroupMembers());
+  if (*readFor == now || (copied_ && !lacksMembers(members_))) return nullptr;
+  if (copied_) readFor->insert(readFor->end(), now.begin(), now.end());  // The copy has only what both take.
+  return readFor;
+}
+
 void DSDataSource::OnDatabaseRead() {
   if (former_ && former_->selection) former_->selection->servesAny = false;
   if (!selection_ || !std::exchange(selection_->servesAny, false)) return;
@@ -40,27 +58,28 @@ void DSDataSource::OnDatabaseRead() {
 }
 
 bool DSDataSource::HasRecordsIn(const RecordColumns& columns) const {
-  if (state_.holdsRecords) return columns_.get() == &columns && !lacksSelected(selection_);
-  return former_ && former_->columns.get() == &columns && !lacksSelected(former_->selection);
+  if (state_.holdsRecords) return columns_.get() == &columns && !lacksSelected(selection_) && !lacksMembers(members_);
+  return former_ && former_->columns.get() == &columns && !lacksSelected(former_->selection) &&
+         !lacksMembers(former_->members);
 }
 
 // All that follows from the columns is made anew: much may have changed meanwhile.
 void DSDataSource::takeFormerRecords(const AnalysisRequest& request) {
   if (!former_ || former_->columns != reportAnalysis().GetColumns()) return;
-  if (!request.keepRecords && lacksSelected(former_->selection)) return;
+  if (!request.keepRecords && (lacksSelected(former_->selection) || lacksMembers(former_->members))) return;
   if (!request.keepRecords && lackOrder(*former_->records, former_->serverOrder.get())) return;
   const std::unique_ptr<FormerRecords> former = std::move(former_);
   discardRecords();  // There may be some of a reading that has failed.
   saved_ = former->records;
   columns_ = former->columns;
   selection_ = former->selection;
+  members_ = former->members;
   serverOrder_ = former->serverOrder;
   beforeReading_->record = former->constants;
   beforeReading_->memos = former->constantMemos;
   beforeReading_->ClearValues();
   dataDateTime_ = former->dataDateTime;
   state_.holdsRecords = true;
-  state_.discardsOthers = former->discardsOthers;
   state_.isCutShort = former->isCutShort;
   keepRecords(Changes::All(), request.direct);
 }
@@ -102,11 +121,11 @@ ErrorCode DSDataSource::readOlderRecords() {
   former_.reset(new FormerRecords{read,
                                   reportAnalysis().GetColumns(),
                                   {},
+                                  reportAnalysis().GetMembers(),
                                   /*serverOrder=*/nullptr,
                                   beforeReading_->record,
                                   beforeReading_->memos,
-                                  older_->GetReadingMoment(),
-                                  /*discardsOthers=*/!reportAnalysis().GetGroupsWithoutOthers().empty()});
+                                  older_->GetReadingMoment()});
   older_ = nullptr;
   return 0;
 }
@@ -121,6 +140,7 @@ void DSDataSource::ForgetFormerStreams() {
     QMClearError();
     copied_ = nullptr;
     selection_ = reportAnalysis().GetSelection(GetParameters());  // The copy has no others.
+    members_ = reportAnalysis().GetMembers();
   }
 }
 

@@ -10,11 +10,12 @@ struct DSDataSource::FormerRecords {
   Ref<SRSavedRecords> records;
   std::shared_ptr<RecordColumns> columns;
   std::optional<ReadingSelection> selection;
+  std::shared_ptr<GroupMembers> members;
   std::shared_ptr<ServerOrder> serverOrder;
   RecordBytes constants;  // the columns that were known before reading
   std::vector<DSMemoValueBuffer> constantMemos;
   DateTime dataDateTime;
-  bool discardsOthers = false, isCutShort = false;  // as in ReadingState
+  bool isCutShort = false;  // as in ReadingState
 };
 
 }  // namespace vr

@@ -225,6 +225,7 @@ ErrorCode DSDataSource::openQuery() {
   state_.selectsHere = !serverWork_.selects;
   state_.leavesOut = serverWork_.narrows;
   selection_ = reportAnalysis().GetSelection(GetParameters());
+  members_ = reportAnalysis().GetMembers();
   if (auto e = database.GetRecordsToRead(state_.expected)) return e;
   RecordBytes constants(constantSize);
   if (auto e = constants.empty() ? ErrorCode() : database.GetFlatRecord(constants)) return e;
@@ -368,6 +369,7 @@ ErrorCode DSDataSource::completeReading(DSReadProgressListener* listener) {
   if (!state_.isCutShort) former_ = nullptr;
   columns_ = reportAnalysis().GetColumns();
   if (!copied_ && !state_.leavesOut) selection_ = {};
+  if (!copied_ && !state_.discardsOthers) members_ = nullptr;
   state_.holdsRecords = state_.formulasComplete = state_.indexComplete = true;
   reportAnalysis().MakeAnalysisCurrent();
   if (auto e = saved_->FinishReading()) {

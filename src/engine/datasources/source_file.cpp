@@ -49,6 +49,14 @@ ErrorCode transferSelection(FieldSink& sink, SourceState& source) {
   return 0;
 }
 
+ErrorCode transferMembers(FieldSink& sink, SourceState& source) {
+  if (sink.IsStoring() && !source.readFor) return 0;
+  if (!source.readFor) source.readFor = std::make_shared<GroupMembers>();
+  return TransferList(sink, *source.readFor, As::DWord, [&](std::vector<std::string>& group) {
+    return TransferList(sink, group, As::DWord, [&](std::string& condition) { return sink.Text(condition); });
+  });
+}
+
 using S = SourceState;
 constexpr Step<S> kSourceSteps[] = {
     field<&S::beforeReadingColumns>(As::Word),
@@ -76,6 +84,7 @@ constexpr Step<S> kSourceSteps[] = {
     call<transferRange<&S::totals>>({.group = 1}),
     call<transferRange<&S::constants>>({.group = 2}),
     call<transferSelection>({.group = 3}),
+    call<transferMembers>({.group = 4}),
 };
 
 ErrorCode takePiece(StoredPiece& piece, PiecePlace place) {
@@ -239,6 +248,9 @@ ErrorCode DSDataSource::SaveTSLV(QMTSLVStream& stream) {
   SourceState stored{layout_,      state_.passed,          dataDateTime_.day, dataDateTime_.seconds,
                      savesRecords, state_.formulasComplete};
   if (savesRecords) stored.readBy = selectionToStore();
+  if (savesRecords) stored.readFor = membersToStore();
+  if (stored.readFor && !stored.readBy)
+    stored.readBy = reportAnalysis().GetSelection(GetParameters());  // It stands before.
   if (auto e = file_.SaveConstants(*scope, layout_, *beforeReading_, stored.constants))
     return sourceFailure(e);
   if (auto e = saveTotals(*scope, stored.totals)) return sourceFailure(e);
@@ -289,6 +301,7 @@ ErrorCode DSDataSource::takeState(const SourceState& stored) {
   layout_ = stored;
   dataDateTime_ = {stored.dataDate, stored.dataTime};
   selection_ = stored.readBy;
+  members_ = stored.readFor;
   state_ = {.holdsRecords = stored.holdsRecords,
             .formulasComplete = stored.formulasComplete,
             .indexComplete = stored.indexComplete,
@@ -351,13 +364,14 @@ void DSDataSource::finishLoading() {
     if (!selection_) selection_ = reportAnalysis().GetSelection(GetParameters());
     // Records that were saved without what formulas count in them, while the database was away, serve none.
     selection_->servesAny = state_.formulasComplete || !selectsByVariables();
-    state_.isSelectionStale = !selection_->servesAny;
+    if (!members_ && !reportAnalysis().GetGroupsWithoutOthers().empty())
+      members_ = reportAnalysis().GetMembers();
+    state_.isSelectionStale = !selection_->servesAny || lacksMembers(members_);
   }
   // A save has found them without what the report needs, and nobody has selected them.
   state_.viewComplete = state_.formulasComplete || !state_.holdsRecords;
   state_.passed = state_.holdsRecords ? view_.GetRecordCount() : 0;
   state_.finished = state_.IsReadingComplete();
-  state_.discardsOthers = state_.holdsRecords && !reportAnalysis().GetGroupsWithoutOthers().empty();
   state_.hasOtherTextOrder = state_.holdsRecords && !reportAnalysis().IsAnalysisCurrent();
   state_.hasVariables = finalVariables_ && !finalVariables_->HasNoValues();
   state_.keepsOrder = saved_ && saved_->IsUnsorted();

@@ -5,7 +5,9 @@
 //             with totals: their stream 4, 1281 2;  index is complete 2, has variables 2,
 //             start and length 4 each of: the totals, the constants;
 //             where the report selects records that these lack, or will on another day: the selection by
-//             which they were read, as whether it compares letter case 2, the count of its texts 4, and these }
+//             which they were read, as whether it compares letter case 2, the count of its texts 4, and these;
+//             where they were read for other groups that discard the others: the count of those 4, and for
+//             each the count of its conditions 4, and these }
 //   its parameters   its saved records, or the parameters of the data source whose records it shows
 //   [variables]   its view   47
 //
@@ -15,6 +17,7 @@
 //                           the length 4 and the bytes of each
 //   TotallerStream          see engine/totals/spill
 #pragma once
+#include "engine/analysis/group_members.h"
 #include "engine/analysis/layout_numbers.h"
 #include "engine/analysis/reading_selection.h"
 #include "framework/base/date.h"
@@ -40,6 +43,7 @@ struct SourceState : LayoutNumbers {
   PiecePlace constants{.isPrivate = true}, totals{.isPrivate = true};  // until their places are read
   uint16_t totalsVersion = kTotalsVersion;
   std::optional<ReadingSelection> readBy;
+  std::shared_ptr<GroupMembers> readFor;
 };
 
 struct SourceFile {

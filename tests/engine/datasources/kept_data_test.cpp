@@ -592,6 +592,12 @@ void nameCities(KeptReport& report, const std::vector<std::string>& cities, uint
   report.document().SetModified(true);
 }
 
+void nameNoCities(KeptReport& report) {
+  const RDGroupOptions options(&report.field("O.City"), 0, vrAscendingOrder);
+  report.definition().GetGroupAreaPair(0)->SetGroupCondition(options);
+  report.document().SetModified(true);
+}
+
 }  // namespace
 
 // Where all totals are made anew, for want of stored ones or for an alert, the records are sorted anew too.
@@ -691,6 +697,88 @@ TEST_CASE("Without its database, an opened report renames a group beside which i
   report.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
     CAPTURE(form);
     CHECK(rename(opened) == pages);
+  });
+}
+
+TEST_CASE("What was read for named groups serves fewer of them, and stays while others cannot be read") {
+  const std::vector<std::string> cities{"p", "q"};
+  const struct {
+    const char* name;
+    bool isServed;
+    void (*make)(KeptReport&);
+  } edits[] = {
+      {"fewer groups", true,
+       [](KeptReport& r) {
+         nameCities(r, {"q"});
+       }},
+      {"another order of the groups", true,
+       [](KeptReport& r) {
+         nameCities(r, {"q", "p"});
+       }},
+      {"another group", false,
+       [](KeptReport& r) {
+         nameCities(r, {"p", "r"});
+       }},
+      {"no named groups", false, nameNoCities},
+  };
+  for (const auto& edit : edits) {
+    CAPTURE(edit.name);
+    KeptReport report, other;
+    for (KeptReport* each : {&report, &other}) {
+      each->addGroup(each->field("O.City"));
+      nameCities(*each, cities);
+      each->showTotal(1);
+    }
+    const std::string before = report.pages();
+    edit.make(other);
+    const std::string after = other.pages();
+    const auto look = [&](KeptReport& opened) {
+      if (edit.isServed) {
+        CHECK(opened.pages() == after);
+        return;
+      }
+      CHECK_THROWS(opened.pages());
+      DialogScript::failures();  // The driver's own message.
+      CHECK(opened.document().HasSavedData(true));
+    };
+    report.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
+      CAPTURE(form);
+      opened.database().server().openAnswer = DriverCode::UserCancelled;
+      edit.make(opened);
+      look(opened);
+      {
+        KeptReport again(opened.save());
+        again.database().server().openAnswer = DriverCode::UserCancelled;
+        look(again);
+        nameCities(again, cities);
+        CHECK(again.pages() == before);
+      }
+      nameCities(opened, cities);
+      CHECK(opened.pages() == before);
+      edit.make(opened);
+      opened.database().server().openAnswer = DriverCode::Ok;
+      if (!edit.isServed) opened.emptyDatabase();
+      CHECK((opened.pages() == after) == edit.isServed);
+    });
+  }
+}
+
+TEST_CASE("Named groups that come and go cost an opened report none of its records") {
+  KeptReport report;
+  report.addGroup(report.field("O.City"));
+  report.showTotal(1);
+  const std::string pages = report.pages();
+  report.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
+    CAPTURE(form);
+    opened.database().server().openAnswer = DriverCode::UserCancelled;
+    nameCities(opened, {"p"});
+    CHECK(opened.pages().size() < pages.size());
+    KeptReport again(opened.save());
+    again.database().server().openAnswer = DriverCode::UserCancelled;
+    for (KeptReport* each : {&opened, &again}) {
+      nameNoCities(*each);
+      CHECK(each->pages() == pages);
+    }
   });
 }
 
