@@ -11,8 +11,8 @@
 namespace vr {
 namespace {
 
-// What all conditions of a group rest on: its field, as it takes no null, the formulas behind it, and how texts
-// are compared.
+// What all conditions of a group rest on: its field, as it takes no null, the formulas behind it, and how
+// texts are compared.
 std::string groundOf(const RDGroupOptions& options, const RDReportDefinition& report) {
   RDFormulaFieldDefinition* order = options.GetSpecifiedOrderFormula();
   FieldCollector fields;

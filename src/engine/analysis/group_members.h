@@ -1,5 +1,5 @@
-// Which records the groups take that discard the others. It tells whether those that were read for some groups
-// are all that others take, so that the database need not be asked.
+// Which records the groups take that discard the others. It tells whether those that were read for some
+// groups are all that others take, so that the database need not be asked.
 #pragma once
 #include <span>
 #include <string>
@@ -9,7 +9,8 @@ namespace vr {
 
 class RDGroupAreaPair;
 
-// For each such group the conditions of its named groups, in alphabetical order. Each says all that it rests on.
+// For each such group the conditions of its named groups, in alphabetical order. Each says all that it rests
+// on.
 using GroupMembers = std::vector<std::vector<std::string>>;
 
 GroupMembers DescribeMembers(std::span<RDGroupAreaPair* const> groupsWithoutOthers);

@@ -106,7 +106,8 @@ void DSDataSource::dropUselessRecords(Changes changes, const AnalysisRequest& re
   // Where the selection counts records, the formulas count those too that it leaves out.
   const auto lackSelected = [&] {
     const bool countsAgain =
-        (changes.Has(Change::WhileReadingFormulas) || (changes.Has(Change::Groups) && numbersGroups())) &&
+        (changes.HasAnyOf({Change::WhileReadingFormulas, Change::KeptOthersGroups, Change::KeptOthersGone}) ||
+         (changes.Has(Change::Groups) && numbersGroups())) &&
         (SelectionSetsVariables(GetFormattedReport()) || (countsInVariables() && selectsByVariables()));
     return !request.keepRecords && (changes.Has(Change::Filter) || countsAgain) && lacksSelected(selection_);
   };

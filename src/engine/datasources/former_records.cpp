@@ -14,9 +14,8 @@ void DSDataSource::setRecordsAside() {
   if (!reportAnalysis().CoversDetails() && columns_ != reportAnalysis().GetColumns()) return;
   former_.reset(new FormerRecords{std::exchange(saved_, nullptr), std::exchange(columns_, nullptr),
                                   std::exchange(selection_, {}), std::exchange(members_, nullptr),
-                                  std::exchange(serverOrder_, nullptr),
-                                  beforeReading_->record, beforeReading_->memos, dataDateTime_,
-                                  state_.isCutShort});
+                                  std::exchange(serverOrder_, nullptr), beforeReading_->record,
+                                  beforeReading_->memos, dataDateTime_, state_.isCutShort});
 }
 
 // Whether the report selects records now that were left out when these were read.
@@ -27,7 +26,7 @@ bool DSDataSource::lacksSelected(const std::optional<ReadingSelection>& readBy) 
 // Whether a group takes records now that were discarded when these were read. Where one rests on a count, all
 // count anew.
 bool DSDataSource::lacksMembers(const std::shared_ptr<GroupMembers>& readFor) const {
-  if (!readFor || readFor == reportAnalysis().GetMembers()) return false;
+  if (!readFor || readFor->empty() || readFor == reportAnalysis().GetMembers()) return false;
   return selectsByVariables() || !Includes(*readFor, *reportAnalysis().GetMembers());
 }
 
@@ -41,8 +40,8 @@ std::optional<ReadingSelection> DSDataSource::selectionToStore() const {
   return readBy;
 }
 
-// For which groups they were read, if not for those of now. Else whoever opens the file would take them for all
-// that these take, and for no more.
+// For which groups they were read, if not for those of now. Else whoever opens the file would take them for
+// all that these take, and for no more.
 std::shared_ptr<GroupMembers> DSDataSource::membersToStore() const {
   const GroupMembers& now = *reportAnalysis().GetMembers();
   auto readFor = std::make_shared<GroupMembers>(members_ ? *members_ : GroupMembers());
@@ -58,7 +57,8 @@ void DSDataSource::OnDatabaseRead() {
 }
 
 bool DSDataSource::HasRecordsIn(const RecordColumns& columns) const {
-  if (state_.holdsRecords) return columns_.get() == &columns && !lacksSelected(selection_) && !lacksMembers(members_);
+  if (state_.holdsRecords)
+    return columns_.get() == &columns && !lacksSelected(selection_) && !lacksMembers(members_);
   return former_ && former_->columns.get() == &columns && !lacksSelected(former_->selection) &&
          !lacksMembers(former_->members);
 }

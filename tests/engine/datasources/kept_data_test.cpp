@@ -764,12 +764,15 @@ TEST_CASE("What was read for named groups serves fewer of them, and stays while 
 }
 
 TEST_CASE("Named groups that come and go cost an opened report none of its records") {
-  KeptReport report;
-  report.addGroup(report.field("O.City"));
-  report.showTotal(1);
-  const std::string pages = report.pages();
-  report.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
-    CAPTURE(form);
+  for (const char* selection : {"", "{@Count} > 0"}) {
+    CAPTURE(std::string(selection));
+    KeptReport report;
+    report.addFormula("Count", "WhileReadingRecords; NumberVar n := n + 1");
+    report.select(selection);
+    report.addGroup(report.field("O.City"));
+    report.showTotal(1);
+    const std::string pages = report.pages();
+    KeptReport opened(report.save());
     opened.database().server().openAnswer = DriverCode::UserCancelled;
     nameCities(opened, {"p"});
     CHECK(opened.pages().size() < pages.size());
@@ -779,7 +782,21 @@ TEST_CASE("Named groups that come and go cost an opened report none of its recor
       nameNoCities(*each);
       CHECK(each->pages() == pages);
     }
-  });
+  }
+}
+
+TEST_CASE("A selection that counts records counts all of them again when named groups come or go") {
+  KeptReport report, named;
+  for (KeptReport* each : {&report, &named}) {
+    each->addFormula("Count", "WhileReadingRecords; NumberVar n := n + 1");
+    each->select("{@Count} > 2");
+    each->addGroup(each->field("O.City"));
+  }
+  const std::string pages = report.pages();
+  for (KeptReport* each : {&report, &named}) nameCities(*each, {"p"});
+  CHECK(report.pages() == named.pages());
+  nameNoCities(report);
+  CHECK(report.pages() == pages);
 }
 
 TEST_CASE("What was read stays until a wider selection has its records, and serves each narrower one") {

@@ -52,7 +52,7 @@ class Series {
                             kFirstWithParameters = 500'000, kFirstWithAnyParts = 600'000,
                             kFirstWithLostFiles = 700'000, kFirstWithFaults = 900'000,
                             kFirstOnServer = 1'000'000, kFirstWithKinds = 1'100'000,
-                            kFirstWithOptions = 1'200'000;
+                            kFirstWithOptions = 1'200'000, kFirstWithNames = 1'400'000;
   Series(const Application& application, uint32_t seed, bool tells)
       : application_(application),
         seed_(seed),
@@ -114,6 +114,12 @@ class Series {
     // For a viewer's selection, and for what follows it, the subreport is read anew too.
     if (hasBegun_ || (hasViewerSelected_ && !isWhole && !isAway_)) noteWhetherAllCame();
   }
+  static bool hasNamed(const StockDesign& read, const StockDesign& wanted) {
+    const std::vector<int>& all = kNamedShelves[read.named];
+    return !read.named || (wanted.named && std::ranges::all_of(kNamedShelves[wanted.named], [&](int shelf) {
+                             return std::ranges::count(all, shelf) > 0;
+                           }));
+  }
   static bool needsOthers(const StockDesign& wanted, const StockDesign& read) {
     const auto bySize = [](const StockDesign& design) {
       return std::string_view(kRooms[design.rooms]).starts_with("{rooms.size}");
@@ -127,7 +133,7 @@ class Series {
     return wanted.convertsMemos != read.convertsMemos || !std::ranges::all_of(wanted.groups, has) ||
            (formsGroups(read) && !formsGroups(wanted)) || (bySize(wanted) && !bySize(read)) ||
            (wanted.showsHighest && !read.showsHighest) || (wanted.crossTab && !read.crossTab) ||
-           (wanted.tree && !read.tree);
+           (wanted.tree && !read.tree) || !hasNamed(read, wanted);
   }
   // The details that were read serve any report on them that uses no other column.
   bool hasAllThatItShows() const {
@@ -144,7 +150,8 @@ class Series {
     return !(kept_->hidesDetails && kept_->serverGroups) && isSelected &&
            design_.convertsMemos == kept_->convertsMemos && design_.rooms == kept_->rooms &&
            design_.linksRoom == kept_->linksRoom && (usesBox(*kept_) || !usesBox(design_)) &&
-           (usesKind(*kept_) || !usesKind(design_)) && (kept_->tree || !design_.tree);
+           (usesKind(*kept_) || !usesKind(design_)) && (kept_->tree || !design_.tree) &&
+           hasNamed(*kept_, design_);
   }
   // Few records come at once. Those of a report without a selection were there.
   void noteWhetherAllCame() {
@@ -224,6 +231,10 @@ class Series {
   }
   void changeAny() {
     StockDesign now = design_;
+    if (seed_ >= kFirstWithNames && chance_.oneIn(3)) {
+      now.named = chance_.below(std::size(kNamedShelves));
+      return change(now);
+    }
     if (seed_ >= kFirstWithOptions && chance_.oneIn(3)) {
       now.convertsMemos = !now.convertsMemos;
       return change(now);
@@ -459,15 +470,16 @@ std::string pageSelecting(const StockReport& shown, const std::string& selection
 
 TEST_CASE("What was read is given up only when its successor is complete") {
   const Application application = Application::create();
-  forEachSeed({1,      32,     1047,   2044,   3017,    3067,    3083,    4006,    6125,    7037,    7231,
-               7278,   9182,   23395,  200262, 500087,  500699,  501008,  600086,  610999,  710171,  711727,
-               711873, 840026, 900000, 900302, 1011001, 1011031, 1011045, 1100004, 1103005, 1250071, 8300370},
-              [&](uint32_t seed) {
-                Series series(application, seed, areSeedsAsked());
-                series.run(14);
-                CHECK(series.problem == "");
-                DialogScript::failures();  // The driver's own messages.
-              });
+  forEachSeed(
+      {1,      32,     1047,    2044,    3017,    3067,    3083,    4006,    6125,    7037,   7231,   7278,
+       9182,   23395,  200262,  500087,  500699,  501008,  600086,  610999,  710171,  711727, 711873, 840026,
+       900000, 900302, 1011001, 1011031, 1011045, 1100004, 1103005, 1250071, 1400038, 8300370},
+      [&](uint32_t seed) {
+        Series series(application, seed, areSeedsAsked());
+        series.run(14);
+        CHECK(series.problem == "");
+        DialogScript::failures();  // The driver's own messages.
+      });
 }
 
 TEST_CASE("A report keeps its records after a program has discarded those of a subreport") {
@@ -935,7 +947,9 @@ TEST_CASE(
   const Application application = Application::create();
   const StockDatabase stock;
   const StockReport shown(application, stock.server());
-  const auto show = [&](const std::string& selection) { return pageSelecting(shown, selection); };
+  const auto show = [&](const std::string& selection) {
+    return pageSelecting(shown, selection);
+  };
   const char *const few = "{goods.id} > 200", *const cheap = "{goods.price} < 9";
   const std::string ofFew = show(few);
   for (const std::string selection : {cheap, ""}) {

@@ -67,6 +67,7 @@ std::string StockDesign::text() const {
   std::string all = std::string("\"") + kSelections[selection] + "\", rooms \"" + kRooms[rooms] + "\"" +
                     (hidesDetails ? ", groups only" : "") + (serverGroups ? ", server groups" : "") + ", by";
   for (const std::string& group : groups) all += " " + group;
+  if (named) all += ", names " + std::to_string(named);
   if (least) all += ", from " + std::to_string(kLeast[least]);
   for (const auto& [isSo, what] : {std::pair{descends, "descending"},
                                    {showsHighest, "highest"},
@@ -182,6 +183,22 @@ void StockReport::arrangeTree(uint16_t group, bool isTree) const {
       std::make_unique<ChangeGroupCommand>(document, pair, ChangeGroupCommand::Change{options})));
 }
 
+// As in the designer.
+void StockReport::nameShelves(uint16_t group, const StockDesign& design) const {
+  RDReportDocument& document = documentOf(report.get());
+  RDGroupAreaPair& pair = *document.GetReportDefinition()->GetGroupAreaPair(group);
+  RDGroupOptions options(pair.GetGroupOptions());
+  options.SetSortDirection(design.named      ? vrSpecifiedOrder
+                           : design.descends ? vrDescendingOrder
+                                             : vrAscendingOrder);
+  RDValueRangeList named{.othersMode = OthersMode::Discarded};
+  for (const int shelf : kNamedShelves[design.named])
+    named.ranges.push_back({"Shelf " + std::to_string(shelf), "{goods.shelf} = " + std::to_string(shelf)});
+  if (design.named) options.SetSpecifiedGroups(&named);
+  must(document.SubmitCommand(
+      std::make_unique<ChangeGroupCommand>(document, pair, ChangeGroupCommand::Change{options})));
+}
+
 void StockReport::Change(const StockDesign& before, const StockDesign& now) const {
   if (now.least != before.least || now.selection >= kSelectionsWithoutParameter) giveLeast(report, now.least);
   if (now.selection != before.selection) report.setRecordSelectionFormula(kSelections[now.selection]);
@@ -200,6 +217,9 @@ void StockReport::Change(const StockDesign& before, const StockDesign& now) cons
   if (now.tree != before.tree) arrangeTree(uint16_t(shelf - 1), now.tree);
   if (now.descends != before.descends)
     header.setSortDirection(now.descends ? vrDescendingOrder : vrAscendingOrder);
+  if (now.named != before.named ||
+      (now.named && (now.descends != before.descends || now.tree != before.tree)))
+    nameShelves(uint16_t(shelf - 1), now);
   changeDetails(before, now);
   changeFooter(before, now);
   if (now.linksRoom == before.linksRoom) return;

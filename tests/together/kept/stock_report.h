@@ -29,6 +29,8 @@ inline constexpr const char* kSelections[] = {"",
                                               "{goods.shelf} * 30 > {?Least}"};
 inline constexpr uint32_t kSelectionsWithoutParameter = 6;
 inline constexpr int kLeast[] = {0, 100, 250};
+// Shelves that are groups with names, in this order. All others are discarded, but for none.
+inline const std::vector<int> kNamedShelves[] = {{}, {2, 3, 5}, {5, 2}, {3, 8}};
 inline constexpr const char* kRooms[] = {"", "{rooms.room} > 2", "{rooms.size} < 30"};
 
 struct StockDesign {
@@ -42,6 +44,7 @@ struct StockDesign {
   bool runs = false, alerts = false, crossTab = false, tree = false, largestOnly = false;
   bool countsCase = false;     // Else "Red" and "red" are one kind.
   bool convertsMemos = false;  // which it lacks, but all is read anew
+  uint32_t named = 0;          // in kNamedShelves
   auto operator<=>(const StockDesign&) const = default;
   std::string text() const;
 };
@@ -70,6 +73,7 @@ class StockReport {
   void changeDetails(const StockDesign& before, const StockDesign& now) const;
   void changeFooter(const StockDesign& before, const StockDesign& now) const;
   void arrangeTree(uint16_t group, bool isTree) const;
+  void nameShelves(uint16_t group, const StockDesign&) const;
 };
 
 client::Report subreportNamed(const client::Report&, const std::string& name);
