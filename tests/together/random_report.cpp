@@ -220,7 +220,7 @@ class Designer {
     int32_t left = 1000;
     for (const auto& [name, width] : kColumns)
       if (chance_.oneIn(2) && left + width < kWidth) {
-        dress(details.AddFieldObject(name, left, 0), left + width);
+        dress(details.AddFieldObject(name, left, 0), left + width, typeOf(name));
         left += width + 100;
       }
     if (!chance_.oneIn(5)) return;
@@ -230,11 +230,14 @@ class Designer {
     made_.shown = hiding.left;
   }
 
+  // A day is written like one also where its column has got a time.
+  VRFieldValueType typeOf(const std::string& name) const {
+    return name == "{sales.day}" ? vrDateField : fieldNamed(name).as<FieldDefinition>().ValueType();
+  }
   // What a page shows of such fields depends on the records before.
-  void dress(const FieldObject& field, int32_t right) {
+  void dress(const FieldObject& field, int32_t right, VRFieldValueType type) {
     styled(field, right, kPlain);
     if (chance_.oneIn(5)) field.setSuppressIfDuplicated(true);
-    const VRFieldValueType type = field.Field().as<FieldDefinition>().ValueType();
     if (chance_.oneIn(3)) write(field, type);
     if (type != vrNumberField && type != vrCurrencyField && type != vrInt32sField) return;
     if (chance_.oneIn(5)) field.setSuppressIfZero(true);

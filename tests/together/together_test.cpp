@@ -3,7 +3,11 @@
 #include <iterator>
 #include <thread>
 
+#include "client/Database.h"
+#include "client/DatabaseTable.h"
+#include "client/DatabaseTables.h"
 #include "client/ExportOptions.h"
+#include "client/FieldMappingData.h"
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
 #include "client/ReportObjects.h"
@@ -28,6 +32,7 @@
 #include "random_parts.h"
 #include "random_report.h"
 #include "random_selection.h"
+#include "random_tables.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_tree.h"
 #include "support/dictionary_maker.h"
@@ -431,6 +436,17 @@ void putInFile(const SampleDatabase& shop, const std::string& table, const char*
   writeFile(path, bytes);
 }
 
+// A cross-tab keeps the widths of its cells when its columns get other types, and charts name columns.
+std::vector<std::string> withoutFrames(std::vector<std::string> pages, bool alsoCharts = false) {
+  for (std::string& page : pages) {
+    std::string left;
+    for (const std::string& word : wordsIn(page))
+      if (!word.starts_with("frame-") && !(alsoCharts && word.starts_with("drawing-"))) left += word + " ";
+    page = left;
+  }
+  return pages;
+}
+
 class Together {
  public:
   void check(uint32_t seed) {
@@ -649,6 +665,113 @@ class Together {
           CHECK(difference(lowerCase(openedFrom(report, contents, seed)),
                            lowerCase(openedFrom(fresh, contents, seed))) == "");
       }
+    }
+  }
+
+  // A report that has followed its tables shows what one shows that is made for them.
+  void checkNewTables(uint32_t seed) {
+    Chance chance(seed);
+    const SampleDatabase shop(BackEnd::Sqlite, randomShop(BackEnd::Sqlite));
+    const auto design = [&] {
+      return RandomReport::design(application_, shop, seed).report;
+    };
+    const auto shownBy = [](const Report& report) {
+      return withoutFrames(pagesOrFailure(report));
+    };
+    const Report shown = design();
+    const bool wasRun = chance.oneIn(2);
+    if (wasRun) static_cast<void>(shownBy(shown));
+    documentOf(shown.get()).SetSaveDataWithReport(chance.oneIn(2));
+    shown.Save(folder_ / "before.rpt");
+    const Report opened = application_.OpenReport(folder_ / "before.rpt");
+    setParameters(opened);
+    std::string changes;
+    for (int round = 0; round < 2; ++round) {
+      changes += rebuildTables(shop, chance) + "; ";
+      CAPTURE(wasRun);
+      CAPTURE(changes);
+      const std::vector<std::string> pages = shownBy(design());
+      for (const Report& report : {shown, opened}) {
+        CAPTURE((report.get() == shown.get()));
+        CHECK(failureOf([&] { report.Database().Verify(); }) == "");
+        setParameters(report);
+        CHECK(difference(shownBy(report), pages) == "");
+      }
+    }
+    const Report fresh = design();
+    std::string refusals[3];
+    int number = 0;
+    for (const Report& report : {fresh, shown, opened})
+      refusals[number++] = failureOf([&] { changes += changeRandomly(report, seed) + "; "; });
+    CAPTURE(changes);
+    CHECK(refusals[1] == refusals[0]);
+    CHECK(refusals[2] == refusals[0]);
+    const std::vector<std::string> pages = shownBy(fresh);
+    CHECK(difference(shownBy(shown), pages) == "");
+    CHECK(difference(shownBy(opened), pages) == "");
+  }
+
+  // A report follows columns that are called otherwise for a while.
+  void checkRenamedColumns(uint32_t seed) {
+    Chance chance(seed);
+    const SampleDatabase shop(BackEnd::Sqlite, randomShop(BackEnd::Sqlite));
+    const Report report = RandomReport::design(application_, shop, seed).report;
+    const std::vector<std::string> pages = pagesOrFailure(report);
+    report.setFieldMappingType(vrEventFieldMapping);
+    std::vector<std::string> renamed;
+    for (const char* column :
+         {"id", "country", "name", "price", "pieces", "day", "sent", "paid", "stock", "due"})
+      if (chance.oneIn(3)) renamed.emplace_back(column);
+    for (const bool back : {false, true}) {
+      std::string changes;
+      for (const std::string& column : renamed)
+        changes += "ALTER TABLE sales RENAME " +
+                   (back ? "new_" + column + " TO " + column : column + " TO new_" + column) + ";";
+      CAPTURE(changes);
+      shop.execute(changes);
+      const client::Listening listening = report.onFieldMapping(
+          [&](const client::Value& fields, const client::Value& columns, bool& useDefault) {
+            useDefault = false;
+            for (const client::Object& object : fields.objects()) {
+              const auto field = object.as<client::FieldMappingData>();
+              const std::string name = field.FieldName();
+              for (const client::Object& other : columns.objects())
+                if (const auto column = other.as<client::FieldMappingData>();
+                    back ? name == "new_" + column.FieldName() : column.FieldName() == "new_" + name)
+                  field.setMappingToFieldIndex(column.MappingToFieldIndex());
+            }
+          });
+      CHECK(failureOf([&] { report.Database().Verify(); }) == "");
+      setParameters(report);
+      if (back || chance.oneIn(2))
+        CHECK(difference(withoutFrames(pagesOrFailure(report), !back), withoutFrames(pages, !back)) == "");
+    }
+  }
+
+  // A report that moves to another server and back shows what one shows that is made there.
+  void checkMoves(uint32_t seed) {
+    const auto move = [&](const Report& report, const SampleDatabase& shop) {
+      for (const client::DatabaseTable& table : report.Database().Tables()) {
+        if (shop.isSqlite())
+          table.SetLogOnInfo(shop.server());
+        else
+          table.SetLogOnInfo(shop.server(), {}, kPostgresUser, kPostgresPassword);
+        table.setLocation(table.Name());
+      }
+    };
+    const Report report = RandomReport::design(application_, sqlite_, seed).report;
+    if (seed % 2) static_cast<void>(pagesOrFailure(report));
+    for (const SampleDatabase* shop : {&postgres_, &sqlite_}) {
+      CAPTURE(shop->isSqlite());
+      const std::vector<std::string> pages =
+          withoutFrames(pagesOrFailure(RandomReport::design(application_, *shop, seed).report));
+      move(report, *shop);
+      RDReportDocument& document = documentOf(report.get());
+      for (int32_t i = 0; i < document.GetSubreportCount(); ++i)
+        move(handleOf<Report>(*document.GetSubreport(i)), *shop);
+      if (seed % 3) CHECK(failureOf([&] { report.Database().Verify(); }) == "");
+      setParameters(report);
+      CHECK(difference(withoutFrames(pagesOrFailure(report)), pages) == "");
     }
   }
 
@@ -1130,6 +1253,21 @@ TEST_CASE("Whatever somebody designs between two looks, a report shows what its 
 TEST_CASE("What has left a report after a run chooses none of its records") {
   Together together;
   forEachReportSeed([&](uint32_t seed) { together.checkRemovals(seed); });
+}
+
+TEST_CASE("A report that has followed its changed tables shows the same as a new one") {
+  Together together;
+  forEachReportSeed([&](uint32_t seed) { together.checkNewTables(seed); });
+}
+
+TEST_CASE("A report follows columns that get other names") {
+  Together together;
+  forEachReportSeed([&](uint32_t seed) { together.checkRenamedColumns(seed); });
+}
+
+TEST_CASE("A report that has moved to another server shows the same as a new one") {
+  Together together;
+  forEachReportSeed([&](uint32_t seed) { together.checkMoves(seed); });
 }
 
 TEST_CASE("A changed report that selects by what a formula counts shows the same as a new one") {

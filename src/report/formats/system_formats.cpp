@@ -44,4 +44,54 @@ void followSystem(RDFieldFormat& format, FieldType type) {
   if (now != *(format.*amount)) (format.*amount).SetValues(std::move(now));
 }
 
+// Currencies have a format of their own.
+static bool isPlainNumber(FieldType type) {
+  return IsNumericType(type) && type != FieldType::Currency;
+}
+
+// Numbers whose decimals nobody has chosen get those of their new type.
+static void fitDecimals(RDFieldFormat& format, FieldType before, FieldType now) {
+  if (!isPlainNumber(before) || !isPlainNumber(now)) return;
+  const RDDefaultFieldFormats& defaults = RDDefaultFieldFormats::GetInstance();
+  const RDNumericFieldFormatInstance &was = *defaults.GetFormatForValueType(before)->number,
+                                     &usual = *defaults.GetFormatForValueType(now)->number;
+  if (format.number->decimalPlaces != was.decimalPlaces || format.number->roundingType != was.roundingType ||
+      (was.decimalPlaces == usual.decimalPlaces && was.roundingType == usual.roundingType))
+    return;
+  RDNumericFieldFormatInstance& values = format.number.edit();
+  values.decimalPlaces = usual.decimalPlaces;
+  values.roundingType = usual.roundingType;
+}
+
+void fitFormat(RDFieldFormat& format, FieldType before, FieldType now) {
+  if (format.common->useSystemDefaults)
+    takeSystemFormat(format, now);
+  else
+    fitDecimals(format, before, now);
+}
+
+void followNewType(RDFieldFormat& format, FieldType before, FieldType now) {
+  const RDFieldFormat chosen = format;
+  RDDefaultFieldFormats::GetInstance().CopyDefaultInto(format, now);
+  const bool areNumbers = isPlainNumber(before) && isPlainNumber(now);
+  const auto hasDate = [](FieldType type) {
+    return type == FieldType::Date || type == FieldType::DateTime;
+  };
+  const auto hasTime = [](FieldType type) {
+    return type == FieldType::Time || type == FieldType::DateTime;
+  };
+  const bool areDates = hasDate(before) && hasDate(now), areTimes = hasTime(before) && hasTime(now);
+  if (areNumbers) format.number = chosen.number;
+  if (areDates) format.date = chosen.date;
+  if (areTimes) format.time = chosen.time;
+  const bool followsSystem = format.common->useSystemDefaults;
+  format.common = chosen.common;
+  if (!areNumbers && !areDates && !areTimes) {
+    if (format.common->useSystemDefaults != followsSystem)
+      format.common.edit().useSystemDefaults = followsSystem;
+  } else {
+    fitFormat(format, before, now);
+  }
+}
+
 }  // namespace vr

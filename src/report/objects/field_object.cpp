@@ -130,7 +130,8 @@ ErrorCode RDFieldObject::SetSection(RDSection* section) {
   RDSection* before = GetSection();
   if (auto e = RDReportObject::SetSection(section)) return e;
   auto* summary = dynamic_cast<RDSummaryFieldDefinition*>(field_.get());
-  if (!summary || !summary->GetAreaPair() || !before || !section || !TotalFollows(*before, *section)) return 0;
+  if (!summary || !summary->GetAreaPair() || !before || !section || !TotalFollows(*before, *section))
+    return 0;
   RDSummaryFieldDefinition* there = nullptr;
   if (auto e = summary->GetFieldManager()->GetSummaryForGroup(*summary, section->GetAreaPair(), there))
     return e;
@@ -144,7 +145,10 @@ void RDFieldObject::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t
     case HintSearchEnded: return onFieldDeleted();  // The field is about to go (FieldDefinitionCommand).
     case HintNameChanged: return SetToolTipText({});
     case HintValueTypeChanged:
-      if (!KeepsFormatInNewPeriod(*format_, *field_, FieldType(value))) takeDefaultFormats();
+      if (TakeFormatOfNewType(format_.own(), *field_, FieldType(value)))
+        floatCurrencySymbols();
+      else if (!KeepsFormatInNewPeriod(*format_, *field_, FieldType(value)))
+        takeDefaultFormats();
       [[fallthrough]];
     case HintValueLengthChanged:
     case HintParameterOptionsChanged:
@@ -227,7 +231,7 @@ void RDFieldObject::takeDefaultFormats() {
 
 void RDFieldObject::FitFormat(FieldType before) {
   const FieldType type = field_ ? formatTypeOf(*field_) : before;
-  if (type != before && format_->common->useSystemDefaults) takeSystemFormat(format_.own(), type);
+  if (type != before) fitFormat(format_.own(), before, type);
 }
 
 void RDFieldObject::takeSystemFormats() {

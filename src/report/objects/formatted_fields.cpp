@@ -26,8 +26,8 @@ static void fitFormats(RDReportObject& object, const RDFieldDefinition& field, F
   const auto* text = dynamic_cast<const RDTextObject*>(&object);
   for (RDFieldElement* element : text ? text->GetFieldElements() : std::vector<RDFieldElement*>()) {
     RDFieldFormat format = element->GetFieldFormat();
-    if (element->GetFieldDefinition() != &field || !format.common->useSystemDefaults) continue;
-    takeSystemFormat(format, formatTypeOf(field));
+    if (element->GetFieldDefinition() != &field) continue;
+    fitFormat(format, before, formatTypeOf(field));
     element->SetFieldFormat(format);
   }
 }

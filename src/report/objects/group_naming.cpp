@@ -4,7 +4,9 @@
 #include "report/definition/report_definition.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"
+#include "report/fields/whole_numbers.h"
 #include "report/formats/default_formats.h"
+#include "report/formats/system_formats.h"
 #include "report/formats/value_formatting.h"
 #include "report/objects/group_options.h"
 #include "values/value_order.h"
@@ -61,6 +63,13 @@ bool KeepsFormatInNewPeriod(const RDFieldFormat& format, const RDFieldDefinition
   RDDefaultFieldFormats::GetInstance().CopyDefaultInto(usual, type);
   for (int32_t condition = 0; condition < kConditions; ++condition)
     if (showsSame(format, fittedTo(condition, type, usual), type)) return false;
+  return true;
+}
+
+bool TakeFormatOfNewType(RDFieldFormat& format, const RDFieldDefinition& field, FieldType before) {
+  const FieldType type = formatTypeOf(field);
+  if (field.GetValueType() == before || (field.IsGroupNameField() && IsMomentType(type))) return false;
+  followNewType(format, before, type);
   return true;
 }
 

@@ -249,10 +249,14 @@ void RDTextObject::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t 
     case HintDeleted:
     case HintSearchEnded: deleteField(*field); break;  // See FieldDefinitionCommand.
     case HintNameChanged: return InvalidateLayout();   // The design view may show names.
-    case HintValueTypeChanged:
-      if (!field->GetFieldDefinition() ||
-          !KeepsFormatInNewPeriod(field->GetFieldFormat(), *field->GetFieldDefinition(), FieldType(value)))
+    case HintValueTypeChanged: {
+      const RDFieldDefinition* const shown = field->GetFieldDefinition();
+      RDFieldFormat format = field->GetFieldFormat();
+      if (shown && TakeFormatOfNewType(format, *shown, FieldType(value)))
+        field->SetFieldFormat(format);
+      else if (!shown || !KeepsFormatInNewPeriod(format, *shown, FieldType(value)))
         field->TakeDefaultFormat();
+    }
       [[fallthrough]];
     case HintValueLengthChanged: InvalidateLayout(); break;
     default: return;

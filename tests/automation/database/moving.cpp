@@ -85,6 +85,37 @@ TEST_CASE("Whole numbers that get decimals show them after a verification") {
   CHECK(pagesOf(documentOf(report.get())) == "7.00 7.00 9.25 9.25");
 }
 
+TEST_CASE("A field keeps its chosen format when its column gets a related type") {
+  const struct {
+    const char *before, *after, *value;
+    void (*choose)(const client::FieldObject&);
+    std::string_view shown;
+  } cases[] = {
+      {"int", "bigint", "7", [](auto& field) { field.setDisplayReverseSign(true); }, "-7"},
+      {"int", "numeric(8, 2)", "7.25", [](auto& field) { field.setDisplayReverseSign(true); }, "-7.25"},
+      {"bigint", "numeric(8, 2)", "7.25", [](auto& field) { field.setDisplayReverseSign(true); }, "-7.25"},
+      {"numeric(8, 2)", "int", "7", [](auto& field) { field.setDecimalPlaces(1); }, "7.0"},
+      {"date", "timestamp", "'2024-05-11'", [](auto& field) { field.setDateOrder(vrYearMonthDay); },
+       "2024/5/1112:00:00AM"},
+      {"timestamp", "date", "'2024-05-11'", [](auto& field) { field.setDateOrder(vrYearMonthDay); },
+       "2024/5/11"},
+      {"int", "varchar(9)", "7), (7", [](auto& field) { field.setSuppressIfDuplicated(true); }, "7"},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(c.before);
+    CAPTURE(c.after);
+    const SampleDatabase file(BackEnd::Sqlite, std::string("CREATE TABLE goods(a ") + c.before + ")");
+    const client::Report report = newReportOver(file, "goods");
+    const client::FieldObject field = report.Sections()["D"].AddFieldObject("{goods.a}", 0, 0);
+    field.setWidth(4000);
+    c.choose(field);
+    file.execute(std::string("DROP TABLE goods; CREATE TABLE goods(a ") + c.after +
+                 "); INSERT INTO goods VALUES (" + c.value + ")");
+    report.Database().Verify();
+    CHECK(pagesOf(documentOf(report.get())) == c.shown);
+  }
+}
+
 TEST_CASE("A report selects and sorts the records of a query that ends in a limit") {
   const SampleDatabase file(BackEnd::Sqlite,
                             "CREATE TABLE goods(id int); INSERT INTO goods VALUES (1), (2), (3), (4)");
