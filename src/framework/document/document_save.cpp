@@ -28,11 +28,14 @@ bool isNamed(IStorage* storage, const std::string& name) {
   return storage && succeeded(storage->Stat(stat)) && stat.name == name;
 }
 
-// Whoever could only read a file must not write it, but may have moved to another path since.
-bool isOnlyRead(const QMDoc& document, const std::string& path) {
+// Whoever could only read a file, because others had it open, may write it once they have closed it, and have
+// not changed it. The document may have moved to another path since it was opened.
+HRESULT takeOwnFile(const QMDoc& document, const std::string& path) {
   StorageStat stat;
-  return document.IsReadOnly() && succeeded(document.rootStorage->Stat(stat)) &&
-         QMComparePaths(stat.name, path);
+  if (!document.IsReadOnly() || failed(document.rootStorage->Stat(stat)) || !QMComparePaths(stat.name, path))
+    return S_OK;
+  const HRESULT taken = StgTakeFile(*document.rootStorage, path, STGC_ONLYIFCURRENT);
+  return taken == STG_E_NOTCURRENT ? STG_E_LOCKVIOLATION : taken;
 }
 
 }  // namespace
@@ -142,8 +145,8 @@ ErrorCode QMDoc::SaveDocumentFile(const std::string& path, intptr_t argument) {
   const bool moves = remember && !inPlace && !file.empty();
   const std::string temporaryFile = moves && !substituteName_.empty() ? path_ : std::string();
 
-  ErrorCode e =
-      inPlace && isOnlyRead(*this, file) ? QMSetOleError(STG_E_LOCKVIOLATION) : saveCore(file, argument);
+  ErrorCode e = inPlace ? QMSetOleError(takeOwnFile(*this, file)) : 0;
+  if (!e) e = saveCore(file, argument);
   remember = true;
   if (e) {
     if (!file.empty()) e = reportFailure(file, e, /*saving=*/true);

@@ -153,6 +153,27 @@ TEST_CASE("Saves that are refused") {
   CHECK(describeFile(folder / "part") == "a(title: )[1:a]");
 }
 
+TEST_CASE(
+    "Who opened a file that others had open saves it once they have closed it, but not over their changes") {
+  for (const bool theySave : {false, true}) {
+    CAPTURE(theySave);
+    const TestFolder folder;
+    const std::string path = folder / "a";
+    REQUIRE(!Notes::sample("old")->DoSave(path, true));
+    auto others = Notes::open(path, QMDoc::OpenToEdit), notes = Notes::open(path, QMDoc::OpenToEdit);
+    notes->write("new");
+    CHECK(notes->SaveToPath(path) == error::fileInUse);
+    others->write("theirs");
+    if (theySave) REQUIRE(!others->SaveToPath(path));
+    others = nullptr;
+    CHECK(!notes->SaveToPath(path) == !theySave);
+    CHECK(describeFile(path) == sampleOf(theySave ? "theirs" : "new"));
+    CHECK(Notes::open(path, QMDoc::OpenToEdit)->IsReadOnly() == !theySave);
+    notes->write("newer");
+    CHECK(!notes->SaveToPath(path) == !theySave);
+  }
+}
+
 TEST_CASE("A process is killed 1,000 times while it saves") {
   const TestFolder all("/dev/shm");  // only processes die here, and disks wait at each rename
   const WithoutSync quick;
