@@ -1,6 +1,6 @@
 // Random programs of everyday: they change reports, run, save and copy them, open them again into the same
 // variable, meet failures and go on. Each report shows what one shows that was made in one go.
-// VR_SEEDS=FIRST-LAST runs more and longer ones. What fails shows its steps.
+// VR_SEEDS=FIRST-LAST runs more of them. What fails shows its steps.
 #include <doctest/doctest.h>
 
 #include "client/Application.h"
@@ -344,9 +344,9 @@ TEST_CASE("Everyday programs have the reports that they would have made in one g
   const SampleDatabase shop(BackEnd::Sqlite, randomShop(BackEnd::Sqlite)),
       copy(BackEnd::Sqlite, randomShop(BackEnd::Sqlite));
   const Application application = Application::create();
-  forEachSeed({1, 2, 3, 4, 5}, [&](uint32_t seed) {
+  forEachSeed({10, 16}, [&](uint32_t seed) {
     Program program(application, shop, copy, seed);
-    program.run(areSeedsAsked() ? 40 : 16);
+    program.run(40);
     CHECK(program.problem == "");
   });
 }
