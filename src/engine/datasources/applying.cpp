@@ -307,6 +307,7 @@ void DSDataSource::discardRecords() {
 
 void DSDataSource::DropCutRecords() {
   if (!state_.isCutShort) return;
+  pagesAreOutdated = true;
   discardRecords();
   planReading();
 }

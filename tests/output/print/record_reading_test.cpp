@@ -420,7 +420,7 @@ TEST_CASE("Who cancels a run that needs all records is asked nothing, and the ne
   CHECK(job.GetRecordsRead() == 8);
 }
 
-TEST_CASE("After a viewer's reading was cancelled, a program reads all records") {
+TEST_CASE("After a viewer's reading was cancelled, a program reads all records, and pages show them") {
   struct : DSReadProgressListener {
     void OnRecordCount(uint32_t) override { source->SetCancelled(true, CancelScope::WithChildren); }
     DSDataSourceBase* source = nullptr;
@@ -442,6 +442,8 @@ TEST_CASE("After a viewer's reading was cancelled, a program reads all records")
     if (wanted == "pages") CHECK(job.GetNumberOfPages(pages, kReader) == S_OK);
     CHECK(job.HasAllRecords());
     CHECK(job.GetRecordsRead() == 10);
+    REQUIRE(job.RenderEPF({}, "", 1, &page, kReader) == S_OK);
+    CHECK(wordsOfStream(page) == "1.00 2.00 3.00 4.00 5.00 6.00 7.00 8.00 9.00 10.00");
   }
 }
 
