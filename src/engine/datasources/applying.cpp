@@ -288,6 +288,7 @@ ErrorCode DSDataSource::createTotaller(bool recordsArriveInOrder) {
 void DSDataSource::discardRecords() {
   const SourceWork work(*this);
   if (state_.holdsRecords) NotifyDependents(HintStale);  // Others may show them.
+  pagesAreOutdated |= state_.isCutShort;
   feed_ = nullptr;
   view_.Reset();
   if (!copied_) {
@@ -306,8 +307,8 @@ void DSDataSource::discardRecords() {
 }
 
 void DSDataSource::DropCutRecords() {
+  if (former_ && former_->isCutShort) former_ = nullptr;
   if (!state_.isCutShort) return;
-  pagesAreOutdated = true;
   discardRecords();
   planReading();
 }

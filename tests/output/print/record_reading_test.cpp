@@ -420,17 +420,21 @@ TEST_CASE("Who cancels a run that needs all records is asked nothing, and the ne
   CHECK(job.GetRecordsRead() == 8);
 }
 
-TEST_CASE("After a viewer's reading was cancelled, a program reads all records, and pages show them") {
+static void readFirstRecord(GoodsReport& report) {  // as a viewer who cancels then
   struct : DSReadProgressListener {
     void OnRecordCount(uint32_t) override { source->SetCancelled(true, CancelScope::WithChildren); }
     DSDataSourceBase* source = nullptr;
   } cancelling;
+  must(prepareSource(report.document(), report.source));
+  cancelling.source = report.source.get();
+  must(report.source->ReadAllRecords(&cancelling));
+}
+
+TEST_CASE("After a viewer's reading was cancelled, a program reads all records, and pages show them") {
   for (const std::string wanted : {"records", "rows", "pages"}) {
     CAPTURE(wanted);
     GoodsReport report(BackEnd::Sqlite);
-    must(prepareSource(report.document(), report.source));
-    cancelling.source = report.source.get();
-    must(report.source->ReadAllRecords(&cancelling));
+    readFirstRecord(report);
     PrintExportJob& job = jobOf(report);
     Variant page;
     REQUIRE(job.RenderEPF({}, "", 1, &page, kReader) == S_OK);
@@ -444,6 +448,38 @@ TEST_CASE("After a viewer's reading was cancelled, a program reads all records, 
     CHECK(job.GetRecordsRead() == 10);
     REQUIRE(job.RenderEPF({}, "", 1, &page, kReader) == S_OK);
     CHECK(wordsOfStream(page) == "1.00 2.00 3.00 4.00 5.00 6.00 7.00 8.00 9.00 10.00");
+  }
+}
+
+TEST_CASE("After a viewer's reading was cancelled, a file has all that another selection finds, or nothing") {
+  const SampleDatabase& database = goodsOn(BackEnd::Sqlite);
+  for (const bool isAway : {false, true}) {
+    CAPTURE(isAway);
+    const TestFolder folder;
+    GoodsReport report(BackEnd::Sqlite);
+    const auto select = [&](const char* text) {
+      RDReportDefinition& design = report.definition();
+      must(design.SetSelectionFormula(*design.GetRecordSelectionFormula(), text, FLSyntax::Vantrel));
+    };
+    select("{goods.id} < 5");
+    readFirstRecord(report);
+    Variant page;
+    REQUIRE(jobOf(report).RenderEPF({}, "", 1, &page, kReader) == S_OK);
+    CHECK(wordsOfStream(page) == "1.00");
+    select("{goods.id} < 9");
+    if (isAway) database.execute("ALTER TABLE goods RENAME TO away");
+    report.document().SetSaveDataWithReport(true);
+    DialogScript::answer(
+        "The saved data of this report are not complete. Do you want to read all the data before the report "
+        "is saved?",
+        IDYES);
+    if (isAway) DialogScript::answer("The table \"goods\" does not exist.", IDOK);
+    const ErrorCode failure = report.document().SaveDocumentFile(folder / "goods.rpt");
+    if (isAway) database.execute("ALTER TABLE away RENAME TO goods");
+    must(failure);
+    CHECK(OpenReport(folder / "goods.rpt").document().HasSavedData(true) == !isAway);
+    REQUIRE(jobOf(report).RenderEPF({}, "", 1, &page, kReader) == S_OK);
+    CHECK(wordsOfStream(page) == "1.00 2.00 3.00 4.00 5.00 6.00 7.00 8.00");
   }
 }
 
