@@ -1,5 +1,6 @@
 // Random reports, whose outputs must agree. VR_SEEDS=FIRST-LAST runs some of them again, or many more; then
 // each number is shown before its report.
+#include <filesystem>
 #include <iterator>
 #include <thread>
 
@@ -25,6 +26,7 @@
 #include "pasted_objects.h"
 #include "platform/com/safe_array.h"
 #include "platform/window/script.h"
+#include "platform/window/window.h"
 #include "random_changes.h"
 #include "random_designs.h"
 #include "random_formula.h"
@@ -42,6 +44,7 @@
 #include "support/orders_database.h"
 #include "support/region.h"
 #include "support/seeds.h"
+#include "support/slow_clock.h"
 #include "support/xbase_tables.h"
 
 using namespace vr;
@@ -447,6 +450,28 @@ std::vector<std::string> withoutFrames(std::vector<std::string> pages, bool also
   return pages;
 }
 
+// Cancels the report's run while it serves messages for the n-th time.
+class LaterCancel : CWnd {
+ public:
+  LaterCancel(const Report& report, uint32_t wait) : report_(report), left_(wait) {
+    Create(nullptr, {}, 0);
+    SetTimer(1, 0);
+  }
+  ~LaterCancel() { DestroyWindow(); }
+  bool hasCome = false;
+
+ private:
+  intptr_t OnMessage(const Msg& m) override {
+    if (m.id != WM_TIMER) return CWnd::OnMessage(m);
+    if (hasCome || left_--) return 0;
+    hasCome = true;
+    report_.CancelPrinting();
+    return 0;
+  }
+  const Report& report_;
+  uint32_t left_;
+};
+
 class Together {
  public:
   void check(uint32_t seed) {
@@ -595,6 +620,63 @@ class Together {
     CAPTURE(changes);
     CHECK(refusals[0] == refusals[1]);
     CHECK(difference(pagesOrFailure(shown), pagesOrFailure(fresh)) == "");
+  }
+
+  // What an impatient reader cancels leaves nothing that passes for the whole, and whatever follows is whole.
+  void checkCancels(uint32_t seed) {
+    const Report fresh = RandomReport::design(application_, sqlite_, seed).report,
+                 shown = RandomReport::design(application_, sqlite_, seed).report;
+    client::PageSource window(shown.get());
+    shown.setDisplayProgressDialog(false);
+    Chance chance(seed);
+    std::vector<PageContent> contents = contentsOf(fresh);
+    std::string steps;
+    const SlowClock clock(300);
+    for (int step = 0; step < 8; ++step) {
+      const uint32_t kind = chance.below(12), wait = chance.below(chance.oneIn(2) ? 6 : 60);
+      std::optional<LaterCancel> cancel;
+      if (kind < 10 && chance.oneIn(2)) cancel.emplace(shown, wait);
+      steps += std::to_string(kind) + (cancel ? " cancelled at " + std::to_string(wait) : "") + "; ";
+      CAPTURE(steps);
+      const std::vector<std::string> pages = shownOn(contents);
+      std::vector<std::string> now, expected = pages;
+      const std::string failure = failureOf([&] {
+        switch (kind) {
+          case 0: return static_cast<void>(window.GetPage({}, int32_t(chance.below(pages.size())) + 1));
+          case 1: return static_cast<void>(window.GetLastPageNumber({}));
+          case 2: return static_cast<void>(window.FindText({}, "#nothing", 1));
+          case 3: return static_cast<void>(window.GetGroupTree({}));
+          case 4: return shown.ReadRecords();
+          case 5:
+            now = openedFrom(shown, contents, seed);
+            expected = openedFrom(fresh, contents, seed);
+            break;
+          case 6: now = shownOn(contentsOf(window)); break;
+          case 7:
+          case 8:
+          case 9: return checkCancelledExport(shown, fresh, chance, cancel);
+          case 10: {
+            const uint32_t number = chance.below(1000);
+            for (const Report& report : {fresh, shown}) {
+              Chance same(number);
+              selectOtherwise(report, same);
+            }
+            break;
+          }
+          case 11:
+            for (const Report& report : {fresh, shown}) changeRandomly(report, seed + uint32_t(step));
+        }
+      });
+      const bool hasCancelled = cancel && cancel->hasCome;
+      if (!hasCancelled) CHECK(failure == "");
+      // Who has cancelled a reading sees the records read so far, and is told so.
+      if (!now.empty() && !hasCancelled && window.HasAllRecords())
+        CHECK(difference(lowerCase(now), lowerCase(expected)) == "");
+      if (kind >= 10 && !failureOf([&] { contents = contentsOf(fresh); }).empty()) return;
+    }
+    CAPTURE(steps);
+    shown.ReadRecords();
+    CHECK(difference(lowerCase(pagesOf(shown)), lowerCase(shownOn(contents))) == "");
   }
 
   // What has left a report that was shown chooses no record any more. An opened one never had it.
@@ -844,6 +926,26 @@ class Together {
     if (seed % 2) inner.Links().Add("{sales.name}", "{sales.name}");
     setParameters(subreportOf(report));
     return report;
+  }
+
+  // There is a whole file, or none after a cancel.
+  void checkCancelledExport(const Report& shown, const Report& fresh, Chance& chance,
+                            const std::optional<LaterCancel>& cancel) {
+    constexpr VRExportFormatType kFormats[] = {vrEFTCommaSeparatedValues, vrEFTText, vrEFTXML,
+                                               vrEFTRecordStyle, vrEFTPortableDocFormat};
+    const VRExportFormatType format = chance.any(kFormats);
+    CAPTURE(format);
+    const std::string path = folder_ / "shown.txt", other = folder_ / "fresh.txt";
+    std::filesystem::remove(path);
+    const std::string failure = failureOf([&] { exportTo(shown, format, path); });
+    const bool isThere = std::filesystem::exists(path);
+    CHECK((isThere ? failure.empty() : cancel && cancel->hasCome));
+    if (!isThere) return;
+    exportTo(fresh, format, other);
+    const auto textOf = [&](const std::string& file) {
+      return lowerCase(format == vrEFTPortableDocFormat ? sheetsOfPdf(file) : std::vector{readFile(file)});
+    };
+    CHECK(difference(textOf(path), textOf(other)) == "");
   }
 
   void checkExports(const Report& report, const Report& other, uint32_t seed) {
@@ -1268,6 +1370,13 @@ TEST_CASE("A report follows columns that get other names") {
 TEST_CASE("A report that has moved to another server shows the same as a new one") {
   Together together;
   forEachReportSeed([&](uint32_t seed) { together.checkMoves(seed); });
+}
+
+TEST_CASE("After a cancel, the next run is whole") {
+  Together together;
+  // With the second, all records are read after some were shown.
+  forEachSeed({1, 326}, [&](uint32_t seed) { CHECK(failureOf([&] { together.checkCancels(seed); }) == ""); });
+  DialogScript::failures();  // Nobody wants to go on with the records read so far.
 }
 
 TEST_CASE("A changed report that selects by what a formula counts shows the same as a new one") {

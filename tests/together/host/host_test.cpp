@@ -4,9 +4,9 @@
 
 #include "host_reports.h"
 #include "random_host.h"
-#include "slow_clock.h"
 #include "support/folder.h"
 #include "support/seeds.h"
+#include "support/slow_clock.h"
 
 using namespace vr;
 
@@ -15,8 +15,8 @@ TEST_CASE("Each call does its work or is refused, whatever runs at that moment")
   const client::Application application = client::Application::create();
   designHostReports(application, folder.path);
   const SlowClock clock(300);
-  // With the sixth, data are discarded that only a page still uses, which goes with them. With the last one, an
-  // object is removed that somebody is inserting with a group.
+  // With the sixth, data are discarded that only a page still uses, which goes with them. With the last one,
+  // an object is removed that somebody is inserting with a group.
   forEachSeed({1, 2, 3, 4, 5, 6000667, 10000139}, [&](uint32_t seed) {
     const std::filesystem::path own = folder / "host";
     std::filesystem::create_directory(own);

@@ -1,4 +1,4 @@
-#include "slow_clock.h"
+#include "support/slow_clock.h"
 
 #include <dlfcn.h>
 #include <sys/syscall.h>
