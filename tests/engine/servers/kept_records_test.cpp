@@ -432,6 +432,32 @@ TEST_CASE("Records need no table to which only a former selection has joined the
   }
 }
 
+namespace {
+
+struct ShelfDatabase {
+  const SampleDatabase shop{BackEnd::Sqlite, R"(
+    CREATE TABLE goods(id int, shelf int);
+    CREATE TABLE shelves(number int, height int);
+    INSERT INTO goods VALUES (1, 20), (2, 10), (3, 40);
+    INSERT INTO shelves VALUES (10, 1), (20, 2);)"};
+};
+
+// Groups of a server by shelf, with hidden details. One shelf is not in the linked table.
+struct ShelvedGoods : ShelfDatabase, KeptGoods {
+  ShelvedGoods() : KeptGoods(shop) {
+    addTable(tables, shop, "shelves");
+    tables.link({"goods.shelf", "shelves.number"});
+    definition().SetPerformGroupingOnServer(true);
+    hideDetails(true);
+  }
+};
+
+std::string groupsOf(KeptGoods& shown) {
+  return shown.LinkedReport::read({&shown.field("goods.shelf")});
+}
+
+}  // namespace
+
 TEST_CASE("Groups of a server are formed without a linked table once no total needs it") {
   enum Moment { AtOnce, OpenedWithData, OpenedWithoutData };
   for (const uint16_t totalled : {0, 1})
@@ -440,21 +466,9 @@ TEST_CASE("Groups of a server are formed without a linked table once no total ne
         CAPTURE(totalled);
         CAPTURE(int(moment));
         CAPTURE(isSeen);  // between the opening and the edit
-        const SampleDatabase shop(BackEnd::Sqlite, R"(
-          CREATE TABLE goods(id int, shelf int);
-          CREATE TABLE shelves(number int, height int);
-          INSERT INTO goods VALUES (1, 20), (2, 10), (3, 40);
-          INSERT INTO shelves VALUES (10, 1), (20, 2);)");
-        KeptGoods report(shop);
-        addTable(report.tables, shop, "shelves");
-        report.tables.link({"goods.shelf", "shelves.number"});
-        report.definition().SetPerformGroupingOnServer(true);
-        report.hideDetails(true);
+        ShelvedGoods report;
         report.show(report.summary(report.field("shelves.height"), totalled, vrSTMaximum),
                     &report.footer(totalled));
-        const auto groupsOf = [](KeptGoods& shown) {
-          return shown.LinkedReport::read({&shown.field("goods.shelf")});
-        };
         CHECK(groupsOf(report) == "1000 | 2000 ");
         std::optional<KeptGoods> opened;
         if (moment != AtOnce)
@@ -470,19 +484,7 @@ TEST_CASE("Groups of a server are formed without a linked table once no total ne
 TEST_CASE("Groups of a server are formed with the tables that the hidden details show") {
   for (const bool isOpened : {false, true}) {
     CAPTURE(isOpened);
-    const SampleDatabase shop(BackEnd::Sqlite, R"(
-      CREATE TABLE goods(id int, shelf int);
-      CREATE TABLE shelves(number int, height int);
-      INSERT INTO goods VALUES (1, 20), (2, 10), (3, 40);
-      INSERT INTO shelves VALUES (10, 1), (20, 2);)");
-    KeptGoods report(shop);
-    addTable(report.tables, shop, "shelves");
-    report.tables.link({"goods.shelf", "shelves.number"});
-    report.definition().SetPerformGroupingOnServer(true);
-    report.hideDetails(true);
-    const auto groupsOf = [](KeptGoods& shown) {
-      return shown.LinkedReport::read({&shown.field("goods.shelf")});
-    };
+    ShelvedGoods report;
     CHECK(groupsOf(report) == "1000 | 2000 | 4000 ");
     std::optional<KeptGoods> opened;
     if (isOpened) opened.emplace(report.save(FileFormat::Current));

@@ -80,6 +80,26 @@ TEST_CASE("A server that selects and sorts changes no page, and delivers fewer r
   }
 }
 
+// Tries each case on each server, with and without its help.
+template <class Cases, class Try>
+static void tryWithAndWithoutHelp(const Cases& cases, Try tryCase) {
+  for (const auto& c : cases)
+    for (const BackEnd backEnd : kBackEnds)
+      for (const bool serverHelps : {false, true}) {
+        CAPTURE(std::string(c.selection));
+        CAPTURE(int(backEnd));
+        CAPTURE(serverHelps);
+        GoodsReport report(backEnd, serverHelps);
+        tryCase(c, report, serverHelps);
+      }
+}
+
+static void selectTwice(GoodsReport& report, const char* selection, const char* added) {
+  report.select(selection);
+  must(report.definition().SetSelectionFormula(*report.definition().GetSupplementarySelectionFormula(), added,
+                                               FLSyntax::Vantrel));
+}
+
 TEST_CASE("Formulas count the same records, whoever selects") {
   const struct {
     const char *selection, *added, *counted;  // each record's id and number
@@ -97,26 +117,18 @@ TEST_CASE("Formulas count the same records, whoever selects") {
       {"{@Count} mod 3 = 0 and {goods.id} > 3", "", "6/6 9/9 "},
       {"{@Count} mod 3 = 0", "{goods.id} > 3", "6/6 9/9 "},
   };
-  for (const auto& c : cases)
-    for (BackEnd backEnd : kBackEnds)
-      for (bool serverHelps : {false, true}) {
-        CAPTURE(std::string(c.selection));
-        CAPTURE(int(backEnd));
-        CAPTURE(serverHelps);
-        GoodsReport report(backEnd, serverHelps);
-        report.show(report.addFormula("Least", "BeforeReadingRecords; NumberVar least := 2"));
-        report.show(report.addFormula("Double", "WhileReadingRecords; NumberVar x := {goods.stock} * 2"));
-        report.addFormula("Copy", "EvaluateAfter ({@Double}); NumberVar x");
-        report.addFormula("Count", "WhileReadingRecords; NumberVar n := n + 1");
-        RDFieldDefinition& numbers = report.show(
-            report.addFormula("Numbers", "ToText ({goods.id}, 0, '') + '/' + ToText ({@Count}, 0, '')"));
-        report.select(c.selection);
-        must(report.definition().SetSelectionFormula(*report.definition().GetSupplementarySelectionFormula(),
-                                                     c.added, FLSyntax::Vantrel));
-        CHECK(report.LinkedReport::read({&numbers}) == std::string(c.counted));
-        const bool needsAll = std::string_view(c.selection).starts_with("{@Count}");
-        CHECK((report.source->GetRecordCount() < 10) == (serverHelps && !needsAll));
-      }
+  tryWithAndWithoutHelp(cases, [](const auto& c, GoodsReport& report, bool serverHelps) {
+    report.show(report.addFormula("Least", "BeforeReadingRecords; NumberVar least := 2"));
+    report.show(report.addFormula("Double", "WhileReadingRecords; NumberVar x := {goods.stock} * 2"));
+    report.addFormula("Copy", "EvaluateAfter ({@Double}); NumberVar x");
+    report.addFormula("Count", "WhileReadingRecords; NumberVar n := n + 1");
+    RDFieldDefinition& numbers = report.show(
+        report.addFormula("Numbers", "ToText ({goods.id}, 0, '') + '/' + ToText ({@Count}, 0, '')"));
+    selectTwice(report, c.selection, c.added);
+    CHECK(report.LinkedReport::read({&numbers}) == std::string(c.counted));
+    const bool needsAll = std::string_view(c.selection).starts_with("{@Count}");
+    CHECK((report.source->GetRecordCount() < 10) == (serverHelps && !needsAll));
+  });
 }
 
 TEST_CASE("Variables have what they were set to for the last record, whoever selects and sorts") {
@@ -134,22 +146,14 @@ TEST_CASE("Variables have what they were set to for the last record, whoever sel
       {"NumberVar x; x mod 2 = 0 and {goods.id} < 9", "NumberVar x := {goods.id}; x > 0", "NumberVar x",
        "1.00 1.00"},
   };
-  for (const auto& c : cases)
-    for (BackEnd backEnd : kBackEnds)
-      for (bool serverHelps : {false, true}) {
-        CAPTURE(std::string(c.selection));
-        CAPTURE(int(backEnd));
-        CAPTURE(serverHelps);
-        GoodsReport report(backEnd, serverHelps);
-        report.addFormula("Id", "WhileReadingRecords; NumberVar id := {goods.id}");
-        report.show(report.addFormula("Last", std::string("WhilePrintingRecords; ") + c.onPages));
-        report.sortBy("goods.id", vrDescendingOrder);
-        report.select(c.selection);
-        must(report.definition().SetSelectionFormula(*report.definition().GetSupplementarySelectionFormula(),
-                                                     c.added, FLSyntax::Vantrel));
-        must(readReport(report.document(), report.source));
-        CHECK(report.pages() == c.shown);
-      }
+  tryWithAndWithoutHelp(cases, [](const auto& c, GoodsReport& report, bool) {
+    report.addFormula("Id", "WhileReadingRecords; NumberVar id := {goods.id}");
+    report.show(report.addFormula("Last", std::string("WhilePrintingRecords; ") + c.onPages));
+    report.sortBy("goods.id", vrDescendingOrder);
+    selectTwice(report, c.selection, c.added);
+    must(readReport(report.document(), report.source));
+    CHECK(report.pages() == c.shown);
+  });
 }
 
 TEST_CASE("Formulas that name each other often cost no wait where the selection names one with a variable") {
