@@ -86,19 +86,20 @@ void DSReportAnalysis::compareGroups(Run& run) {
       if (order == Changed) run.changes.Add(Change::KeptOthersGroups);
     }
   }
-  if (run.changes.HasAnyOf(kChangesOfOthers) || run.comparesOtherwise) members_ = nullptr;
-  if (!run.changes.HasAnyOf({Change::Groups, Change::GroupTopN, Change::GroupNameFormula})) {
-    // The same ones may be described otherwise, as when a table has got another name. So whoever has read for
-    // them has it too.
-    if (members_) *members_ = DescribeMembers(groupsWithoutOthers_);
-    return;
+  if (run.changes.HasAnyOf({Change::Groups, Change::GroupTopN, Change::GroupNameFormula})) {
+    std::vector<std::unique_ptr<DSGroupOptionsSnapshot>> snapshots;
+    for (const RDGroupAreaPair* group : groups)
+      snapshots.push_back(std::make_unique<DSGroupOptionsSnapshot>(group->GetGroupOptions()));
+    groups_ = std::move(snapshots);
+    findGroupsWithoutOthers();
   }
-  std::vector<std::unique_ptr<DSGroupOptionsSnapshot>> snapshots;
-  for (const RDGroupAreaPair* group : groups)
-    snapshots.push_back(std::make_unique<DSGroupOptionsSnapshot>(group->GetGroupOptions()));
-  groups_ = std::move(snapshots);
-  findGroupsWithoutOthers();
-  if (members_) *members_ = DescribeMembers(groupsWithoutOthers_);
+  // The same ones may be described otherwise, as when a table has got another name. So whoever has read for
+  // them has it too.
+  if (run.changes.HasAnyOf(kChangesOfOthers) || run.comparesOtherwise)
+    members_ = std::make_shared<GroupMembers>();
+  members_->clear();
+  for (const RDGroupAreaPair* group : groupsWithoutOthers_)
+    AddMembers(group->GetGroupOptions(), report_->GetDefinition(), *members_);
 }
 
 // IsSpecifiedOrderWithOthersKept is true for the groups that discard the others, despite its name.
@@ -107,11 +108,6 @@ void DSReportAnalysis::findGroupsWithoutOthers() {
   std::erase_if(groupsWithoutOthers_, [](const RDGroupAreaPair* group) {
     return !group->GetGroupOptions().IsSpecifiedOrderWithOthersKept();
   });
-}
-
-const std::shared_ptr<GroupMembers>& DSReportAnalysis::GetMembers() {
-  if (!members_) members_ = std::make_shared<GroupMembers>(DescribeMembers(groupsWithoutOthers_));
-  return members_;
 }
 
 // ---- Grids

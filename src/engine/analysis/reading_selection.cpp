@@ -124,25 +124,18 @@ bool SelectsByClock(const RDFormattedReport& report) {
          std::ranges::any_of(fields, [](auto* field) { return tellsTime(*field); });
 }
 
-// A selection by the current time counts as the same one for the rest of the day, unless somebody has set the
-// date of printing.
-std::optional<SelectionTexts> DescribeSelections(const RDFormattedReport& report) {
-  RDReportDocument& document = *report.GetDefinition().GetDocument();
-  SelectionTexts texts;
+// What rests on the current time counts as the same for the rest of the day, unless somebody has set the date
+// of printing.
+void AddGround(std::span<RDFormulaFieldDefinition* const> conditions, RDReportDocument& document,
+               SelectionTexts& texts) {
   FieldCollector fields;
-  const std::vector<RDFormulaFieldDefinition*> selections = SelectionsInUse(report);
-  if (SelectionSetsVariables(report)) return {};
-  for (RDFormulaFieldDefinition* selection : selections) {
-    if (!FindTakenVariables(*selection).empty()) return {};
-    addConditions(*selection, texts);
-    selection->EnumerateFields(fields, {});
-  }
+  for (RDFormulaFieldDefinition* condition : conditions) condition->EnumerateFields(fields, {});
   bool countsFromDate = false;
   for (const RDFieldDefinition* field : fields) {
     countsFromDate |= tellsTime(*field);
     if (!field->IsFormulaField()) continue;
     const auto* formula = static_cast<const RDFormulaFieldDefinition*>(field);
-    if (!std::ranges::count(selections, formula))
+    if (!std::ranges::count(conditions, formula))
       texts.push_back(formula->GetFormulaName() + "\n" + formula->GetFormulaText());
   }
   // Without a text of its own, today's selection would seem to find the records of every other date.
@@ -151,6 +144,17 @@ std::optional<SelectionTexts> DescribeSelections(const RDFormattedReport& report
                                                       std::to_string(document.GetPrintTime())
                                                 : "today " + std::to_string(document.GetPrintDate()));
   addSpecialValues(fields, document, texts);
+}
+
+std::optional<SelectionTexts> DescribeSelections(const RDFormattedReport& report) {
+  if (SelectionSetsVariables(report)) return {};
+  SelectionTexts texts;
+  const std::vector<RDFormulaFieldDefinition*> selections = SelectionsInUse(report);
+  for (RDFormulaFieldDefinition* selection : selections) {
+    if (!FindTakenVariables(*selection).empty()) return {};
+    addConditions(*selection, texts);
+  }
+  AddGround(selections, *report.GetDefinition().GetDocument(), texts);
   std::ranges::sort(texts);
   return texts;
 }

@@ -3,6 +3,7 @@
 #pragma once
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -13,6 +14,7 @@ namespace vr {
 class DSDataSourceParameters;
 class RDFormattedReport;
 class RDFormulaFieldDefinition;
+class RDReportDocument;
 enum class EvaluationLevel : int32_t;
 
 // The record selections of the report that have anything to say.
@@ -39,6 +41,10 @@ ErrorCode AnalyseSelections(const RDFormattedReport&, const DSDataSourceParamete
 // Nothing if they rest on variables that others may set.
 using SelectionTexts = std::vector<std::string>;
 std::optional<SelectionTexts> DescribeSelections(const RDFormattedReport&);
+
+// Adds what conditions rest on besides the records: the texts of the formulas that they use, what special
+// fields stand for, and the day.
+void AddGround(std::span<RDFormulaFieldDefinition* const> conditions, RDReportDocument&, SelectionTexts&);
 
 struct ReadingSelection {
   std::shared_ptr<const std::optional<SelectionTexts>> texts;

@@ -90,7 +90,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   const ItemList<DSSummaryAssociationItem>& GetSummaries() const { return summaries_; }
   // Groups in specified order that discard the others: records of these do not count.
   const std::vector<RDGroupAreaPair*>& GetGroupsWithoutOthers() const { return groupsWithoutOthers_; }
-  const std::shared_ptr<GroupMembers>& GetMembers();  // of these groups
+  const std::shared_ptr<GroupMembers>& GetMembers() const { return members_; }  // as of the last run
 
   // ---- Totals
   // For `spill` see DSTotallerInfo::SetSpill.
@@ -223,7 +223,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   ItemList<DSSpecialFieldAssociationItem> specialFields_;
   std::vector<std::unique_ptr<DSGroupOptionsSnapshot>> groups_;
   std::vector<RDGroupAreaPair*> groupsWithoutOthers_;
-  std::shared_ptr<GroupMembers> members_;  // null until somebody asks
+  std::shared_ptr<GroupMembers> members_ = std::make_shared<GroupMembers>();
   ItemList<DSCrossTabAssociationItem> crossTabs_;
   ItemList<DSAnalysisObjectAssociationItem> analysisObjects_;
   std::unique_ptr<DSFormulaAssociationItem> recordSelection_, groupSelection_;

@@ -154,6 +154,8 @@ ErrorCode DSReportAnalysis::finishLoading() {
       groups_, vrOriginalOrder, [](auto& group) { return group->GetOptions().GetSortDirection(); })));
   findFormulasWithoutRoom();
   findGroupsWithoutOthers();
+  // The report may have been saved with records that it had read for other groups than it has now.
+  for (const auto& group : groups_) AddMembers(group->GetOptions(), report_->GetDefinition(), *members_);
   numberValues();
   return 0;
 }

@@ -4,6 +4,7 @@
 #include "engine/datasources/older_record_mover.h"
 #include "engine/datasources/server_order.h"
 #include "report/definition/formatted_report.h"
+#include "report/selection/selection_analysis.h"
 
 namespace vr {
 
@@ -23,11 +24,14 @@ bool DSDataSource::lacksSelected(const std::optional<ReadingSelection>& readBy) 
   return readBy && !readBy->Includes(reportAnalysis().GetSelection(GetParameters()));
 }
 
-// Whether a group takes records now that were discarded when these were read. Where one rests on a count, all
-// count anew.
+// Whether a group takes records now that were discarded when these were read. Where one rests on variables,
+// only the records can tell.
 bool DSDataSource::lacksMembers(const std::shared_ptr<GroupMembers>& readFor) const {
   if (!readFor || readFor->empty() || readFor == reportAnalysis().GetMembers()) return false;
-  return selectsByVariables() || !Includes(*readFor, *reportAnalysis().GetMembers());
+  return SelectionSetsVariables(GetFormattedReport()) ||
+         std::ranges::any_of(selectionsInUse(),
+                             [](auto* one) { return !FindTakenVariables(*one).empty(); }) ||
+         !Includes(*readFor, *reportAnalysis().GetMembers());
 }
 
 // By what the records were read, if they lack some that the report selects now, or on another day. Else

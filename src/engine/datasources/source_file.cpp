@@ -364,8 +364,7 @@ void DSDataSource::finishLoading() {
     if (!selection_) selection_ = reportAnalysis().GetSelection(GetParameters());
     // Records that were saved without what formulas count in them, while the database was away, serve none.
     selection_->servesAny = state_.formulasComplete || !selectsByVariables();
-    if (!members_ && !reportAnalysis().GetGroupsWithoutOthers().empty())
-      members_ = reportAnalysis().GetMembers();
+    if (!members_) members_ = reportAnalysis().GetMembers();
     state_.isSelectionStale = !selection_->servesAny || lacksMembers(members_);
   }
   // A save has found them without what the report needs, and nobody has selected them.

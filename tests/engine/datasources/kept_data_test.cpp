@@ -15,6 +15,7 @@
 #include "framework/app/module_app.h"
 #include "framework/base/date.h"
 #include "framework/base/variant.h"
+#include "framework/document/summary_info.h"
 #include "model/IReport.h"
 #include "output/print/print_export_job.h"
 #include "output/print/view_context.h"
@@ -582,14 +583,20 @@ TEST_CASE("What a file holds can be sorted, selected and totalled otherwise") {
 
 namespace {
 
-void nameCities(KeptReport& report, const std::vector<std::string>& cities, uint16_t group = 0) {
+// All others are discarded.
+void nameGroups(KeptReport& report, const std::string& field, const std::vector<std::string>& names,
+                uint16_t group = 0) {
   RDValueRangeList named;
   named.othersMode = OthersMode::Discarded;
-  for (const std::string& city : cities) named.ranges.push_back({city, "{O.City} = '" + city + "'"});
-  RDGroupOptions options(&report.field("O.City"), 0, vrSpecifiedOrder);
+  for (const std::string& name : names) named.ranges.push_back({name, "{" + field + "} = '" + name + "'"});
+  RDGroupOptions options(&report.field(field), 0, vrSpecifiedOrder);
   options.SetSpecifiedGroups(&named);
   report.definition().GetGroupAreaPair(group)->SetGroupCondition(options);
   report.document().SetModified(true);
+}
+
+void nameCities(KeptReport& report, const std::vector<std::string>& cities, uint16_t group = 0) {
+  nameGroups(report, "O.City", cities, group);
 }
 
 void nameNoCities(KeptReport& report) {
@@ -760,6 +767,47 @@ TEST_CASE("What was read for named groups serves fewer of them, and stays while 
       if (!edit.isServed) opened.emptyDatabase();
       CHECK((opened.pages() == after) == edit.isServed);
     });
+  }
+}
+
+TEST_CASE("Named groups take other records when something else changes on which their formula rests") {
+  const struct {
+    const char* isHigh;  // It may use {@Least}.
+    void (*set)(KeptReport&, int least);
+  } cases[] = {
+      {"{O.Id} > {@Least}",
+       [](KeptReport& r, int least) {
+         r.setFormula("@Least", std::to_string(least));
+       }},
+      {"{O.Id} > Day (CurrentDate)",
+       [](KeptReport& r, int least) {
+         r.document().SetPrintDate(QMDateToDayNumber(2004, 5, least), true);
+       }},
+      {"{O.Id} > Length (FileAuthor)",
+       [](KeptReport& r, int least) {
+         r.document().GetSummaryInfo()->SetAuthor(std::string(size_t(least), 'a'));
+       }},
+      {"WhileReadingRecords; NumberVar least; {O.Id} > least",
+       [](KeptReport& r, int least) {
+         r.setFormula("@Least", "BeforeReadingRecords; NumberVar least := " + std::to_string(least));
+       }},
+  };
+  for (const auto& one : cases) {
+    CAPTURE(std::string(one.isHigh));
+    KeptReport report, other;
+    for (KeptReport* each : {&report, &other}) {
+      each->show(each->details(), each->addFormula("Least", "0"));
+      each->addFormula("IsHigh", one.isHigh);
+      each->addGroup(each->addFormula("Size", "If {@IsHigh} Then 'high' Else 'low'"));
+      nameGroups(*each, "@Size", {"high"});
+    }
+    one.set(report, 12);
+    const std::string few = report.pages();
+    one.set(report, 5);
+    one.set(other, 5);
+    CHECK(report.pages() == other.pages());
+    one.set(report, 12);
+    CHECK(report.pages() == few);
   }
 }
 

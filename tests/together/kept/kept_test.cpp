@@ -811,6 +811,25 @@ TEST_CASE("Without its database, an opened report keeps the groups that its serv
   DialogScript::failures();  // The driver's own messages.
 }
 
+TEST_CASE(
+    "A file has the groups that a server has formed, also where the report has got named groups since") {
+  const Application application = Application::create();
+  const StockDatabase stock;
+  const TestFolder folder;
+  const StockDesign before{.hidesDetails = true, .serverGroups = true};
+  StockDesign now = before;
+  now.named = 2;
+  now.selection = 1;
+  const StockReport shown(application, stock.server(), before);
+  const std::string pages = shown.pages();
+  stock.setAway(true);
+  shown.Change(before, now);
+  shown.report.Save(folder / "kept.rpt");
+  const StockReport opened(application.OpenReport(folder / "kept.rpt"));
+  opened.Change(now, before);
+  CHECK(opened.pages() == pages);
+}
+
 TEST_CASE("Without its database, an opened report keeps groups of a server that show a value of \"Others\"") {
   const Application application = Application::create();
   const StockDatabase stock;
