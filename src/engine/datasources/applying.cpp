@@ -99,15 +99,13 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
 void DSDataSource::dropUselessRecords(Changes changes, const AnalysisRequest& request,
                                       bool needsOriginalOrder) {
   const bool lackMembers = !request.keepRecords && lacksMembers(members_);
-  // Whoever shares records must not evaluate their formulas, and does not know what has changed: it gets them
-  // again from their owner.
-  const bool sharesOthers = sharesRecords() && changes == Changes::All();
+  // Whoever shares records must not evaluate their formulas: it gets them again from their owner.
+  const bool sharesOthers = sharesRecords() && evaluatesFor(changes);
   const bool lackColumns = changes.HasAnyOf(kChangesOfColumns) && columns_ != reportAnalysis().GetColumns();
   // Where the selection counts records, the formulas count those too that it leaves out.
   const auto lackSelected = [&] {
     const bool countsAgain =
-        (changes.HasAnyOf({Change::WhileReadingFormulas, Change::KeptOthersGroups, Change::KeptOthersGone}) ||
-         (changes.Has(Change::Groups) && numbersGroups())) &&
+        (evaluatesFor(changes) || changes.HasAnyOf(kChangesOfOthers)) &&
         (SelectionSetsVariables(GetFormattedReport()) || (countsInVariables() && selectsByVariables()));
     return !request.keepRecords && (changes.Has(Change::Filter) || countsAgain) && lacksSelected(selection_);
   };
@@ -121,7 +119,7 @@ void DSDataSource::dropUselessRecords(Changes changes, const AnalysisRequest& re
 void DSDataSource::keepRecords(Changes changes, bool direct) {
   using enum Change;
   const SortFieldList& sortKeys = reportAnalysis().GetSortKeys();
-  const bool evaluates = changes.Has(WhileReadingFormulas) || (changes.Has(Groups) && numbersGroups());
+  const bool evaluates = evaluatesFor(changes);
   // What selections set for other formulas, they set again: of all records, since none was left out.
   if (evaluates && !selection_ && !sharesRecords() && SelectionSetsVariables(GetFormattedReport()))
     changes.Add(Filter);
@@ -169,6 +167,10 @@ void DSDataSource::takeOlderData(DSReportAnalysis& analysis) {
   if (!records || HasAlerts()) return;
   static_cast<void>(analysis.legacySavedData.release());
   older_.reset(records);
+}
+
+bool DSDataSource::evaluatesFor(Changes changes) const {
+  return changes.Has(Change::WhileReadingFormulas) || (changes.Has(Change::Groups) && numbersGroups());
 }
 
 // Totalling writes the numbers of groups beside the formulas.

@@ -133,6 +133,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   // ---- applying.cpp
   void dropUselessRecords(Changes, const AnalysisRequest&, bool needsOriginalOrder);
   void keepRecords(Changes, bool direct);
+  bool evaluatesFor(Changes) const;
   void evaluateAgain();
   void beginCopying();
   void giveUpCopying();

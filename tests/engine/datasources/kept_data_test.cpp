@@ -1358,6 +1358,21 @@ TEST_CASE("The records that raise an alert are shown from those of the report, a
   }
 }
 
+TEST_CASE("Reading the records of an alert again after a formula has changed leaves the pages alone") {
+  KeptReport report;
+  report.addGroup(report.field("O.City"));
+  report.show(report.details(), report.addFormula("Number", "0"));
+  addAlert(report, "{O.Amount} > 18");
+  DataSourceUse use;
+  for (const char* step : {"1", "2"}) {
+    report.setFormula("@Number", std::string("WhileReadingRecords; NumberVar n := n + ") + step);
+    const std::string pages = report.pages();
+    prepareAlert(report, use);
+    must(use->ReadAllRecords(nullptr));
+    CHECK(report.pages() == pages);
+  }
+}
+
 TEST_CASE("Showing the records of an alert leaves the report's variables alone") {
   for (const bool showsAlert : {false, true}) {
     KeptReport report(2100);
