@@ -75,6 +75,34 @@ class LinkFields {
   std::vector<DBColumnInfo> columns_;
 };
 
+// ---- A key of several columns
+
+bool haveCommon(const std::vector<uint16_t>& a, const std::vector<uint16_t>& b) {
+  return std::ranges::find_first_of(a, b) != a.end();
+}
+
+// A program may link the columns of a key one by one, as a person does in the link diagram. Where one of them
+// is linked already, the new link takes the place of the former one.
+ErrorCode addToFormerLink(const DBDatabaseDefinition& database, DBLinkInfo& added) {
+  if (database.UsesDictionary() || added.fromFields.empty() || added.toFields.empty()) return 0;
+  for (uint16_t place = 0; place < database.GetLinkCount(); ++place) {
+    DBLinkInfo former;
+    if (auto e = database.GetLinkInfo(place, former)) return e;
+    if (former.fromTable != added.fromTable || former.toTable != added.toTable) continue;
+    if (haveCommon(former.fromFields, added.fromFields) || haveCommon(former.toFields, added.toFields))
+      return 0;
+    if (former.joinType != added.joinType) {  // One link has one type.
+      std::string alias;
+      if (auto e = database.GetTableAlias(added.toTable, alias)) return e;
+      return QMSetError(error::fieldsNotLinked, 0, alias);
+    }
+    added.fromFields.insert(added.fromFields.begin(), former.fromFields.begin(), former.fromFields.end());
+    added.toFields.insert(added.toFields.begin(), former.toFields.begin(), former.toFields.end());
+    return 0;
+  }
+  return 0;
+}
+
 }  // namespace
 
 // ---- One link
@@ -119,6 +147,7 @@ Result<Kept<CMTableLink>> CMTableLinks::Add(Ready, IDatabaseTable* from, IDataba
   link.lookupType = DBLookupType(int32_t(lookup) - 1);
   link.partialMatch = partialMatch;
   if (index >= 0) link.index = uint16_t(index);
+  if (auto e = addToFormerLink(database(), link)) return e;
   proxy().EndRead();
   if (auto e = database().AddLink(link)) return e;
   proxy().TellLinksChanged();

@@ -37,7 +37,7 @@ class CMTableLinks : public AboutDatabase<Collection<CMTableLinks, ITableLinks>>
   Result<Kept<CMTableLink>> Item(int32_t index) const;
   // Fields are one, or an array of them: positions in their table, objects, or names as formulas write them.
   // What a list names and the table lacks answers DISP_E_PARAMNOTFOUND, all else that is no such field
-  // E_INVALIDARG.
+  // E_INVALIDARG. Where the two tables are linked already, columns that their link lacks are added to it.
   Result<Kept<CMTableLink>> Add(Ready, IDatabaseTable* from, IDatabaseTable* to, const VARIANT& fromFields,
                                 const VARIANT& toFields, VRLinkJoinType, VRLinkLookUpType, bool partialMatch,
                                 int16_t index);

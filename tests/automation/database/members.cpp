@@ -181,6 +181,39 @@ TEST_CASE("A report that has been run reads anew when the table goes through whi
   CHECK(towns() == TextRows{{"1", ""}});
 }
 
+TEST_CASE("Columns that a client links one by one are one key; one that is linked again is the whole key") {
+  const Chosen chosen;
+  chosen.file.execute(
+      "CREATE TABLE wanted(town int, item int); INSERT INTO wanted VALUES (1, 1), (1, 2), (2, 1);"
+      "CREATE TABLE stock(town int, item int, pieces int);"
+      "INSERT INTO stock VALUES (1, 1, 11), (1, 2, 12), (2, 1, 21)");
+  while (chosen.shop.tables("Count").lVal) REQUIRE(chosen.shop.tables.call("Delete", {1}) == S_OK);
+  for (const char* table : {"wanted", "stock"}) REQUIRE(chosen.shop.add(table, chosen.file) == S_OK);
+  const struct {
+    int32_t column;  // of both tables
+    VRLinkJoinType type;
+    HRESULT status;
+    const char* linked;
+    size_t rows;
+  } kSteps[] = {
+      {1, vrJTEqual, S_OK, "{wanted.town} = {stock.town}", 5},
+      {2, vrJTEqual, S_OK, "{wanted.town} {wanted.item} = {stock.town} {stock.item}", 3},
+      {2, vrJTLeftOuter, S_OK, "{wanted.item} = {stock.item}", 5},
+      // A link has one type for all of its columns.
+      {1, vrJTEqual, automationStatus(error::fieldsNotLinked), "{wanted.item} = {stock.item}", 5},
+  };
+  for (const auto& step : kSteps) {
+    CAPTURE(&step - kSteps);
+    CHECK(chosen.links.call(
+              "Add", {chosen.shop.table(1).get(), chosen.shop.table(2).get(), step.column, step.column,
+                      int32_t(step.type), int32_t(vrLTLookupParallel), false, int16_t(-1)}) == step.status);
+    REQUIRE(chosen.links("Count").lVal == 1);
+    const NamedClient link(chosen.links("Item", {1}));
+    CHECK(namesOf(link("SourceFields")) + " = " + namesOf(link("DestinationFields")) == step.linked);
+    CHECK(chosen.shop.rows({"wanted.item", "stock.pieces"}).size() == step.rows);
+  }
+}
+
 TEST_CASE("A total of an SQL expression that nothing shows is no hindrance") {
   const Chosen chosen;
   chosen.file.execute("INSERT INTO customers VALUES (1, 'Ana')");
