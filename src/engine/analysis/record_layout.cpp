@@ -129,10 +129,18 @@ bool DSReportAnalysis::AgreesWithRead(DBDatabaseDefinition& database) const {
     const auto* field = dynamic_cast<const RDDatabaseFieldDefinition*>(item->GetTarget());
     return !field || liesThere(*item, database.GetReadFieldPosition(field->GetFieldHandle(), position));
   });
-  return columnsAgree && std::ranges::all_of(sqlExpressions_, [&](const auto& item) {
-           const RDFieldDefinition* field = item->GetTarget();
-           return !field || liesThere(*item, database.FindReadField("", field->GetName(), position));
-         });
+  const bool expressionsAgree = std::ranges::all_of(sqlExpressions_, [&](const auto& item) {
+    const RDFieldDefinition* field = item->GetTarget();
+    return !field || liesThere(*item, database.FindReadField("", field->GetName(), position));
+  });
+  if (!columnsAgree || !expressionsAgree) return false;
+  // Summaries are asked for in the order of the report's list, which an edit may have changed since.
+  const std::vector<RDSummaryFieldDefinition*> summaries = GetServerSummaries(*this);
+  for (size_t i = 0; i < summaries.size(); ++i) {
+    const DSSummaryAssociationItem* item = FindRefersTo(summaries_, summaries[i]);
+    if (item && item->fromServer && !liesThere(*item, database.FindReadSummary(i, position))) return false;
+  }
+  return true;
 }
 
 // Each of the two records has its presence bits, and the columns one behind the other.

@@ -71,7 +71,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   ErrorCode DescribeValue(const RDFieldDefinition&, ValueDescription&);
   // The place of an item's value, also for a memo or blob, and for a summary that the server delivers.
   FieldPlace PlaceOf(const DSFieldAssociationItem&) const;
-  // Whether the read that the database has prepared delivers each column at its place.
+  // Whether the read that the database has prepared delivers each column and summary at its place.
   bool AgreesWithRead(DBDatabaseDefinition&) const;
   // Where records hold the number of a group in original order.
   std::optional<FieldPlace> GetGroupNumberPlace(uint16_t level) const;

@@ -120,6 +120,38 @@ TEST_CASE("A server forms groups of the records that the given parameters select
   }
 }
 
+TEST_CASE("A server's totals are told apart for a new value, also once the report shows one more or less") {
+  for (BackEnd backEnd : kBackEnds)
+    for (const bool isRemoved : {false, true}) {
+      CAPTURE(int(backEnd));
+      CAPTURE(isRemoved);
+      AnsweredReport report(backEnd, true);
+      report.definition().SetPerformGroupingOnServer(true);
+      report.addGroup(report.field("goods.country"));
+      report.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+      const auto showSum = [&](uint16_t level) {
+        report.show(report.summary(report.field("goods.id"), level), &report.footer(level));
+      };
+      report.show(report.summary(report.field("goods.id"), 0, vrSTCount), &report.footer(0));
+      showSum(0);
+      if (isRemoved) showSum(1);
+      DSPromptingVarValue& most = report.give("Most", FieldType::Number);
+      report.select("{goods.id} <= {?Most}");
+      const auto pagesFor = [&](double value) {
+        most.AddValue(ValueBytes::Of(value * kNumberScale).data());
+        report.document().SetModified(true);
+        report.open(report.answers, report.source);
+        return report.pages();
+      };
+      CHECK(pagesFor(4) == std::string(isRemoved ? "4.00 2.00 4.00 4.00 10.00" : "4.00 10.00"));
+      if (isRemoved)
+        must(RemoveObject(report.definition(), *report.footer(1).GetObjects()[0]));
+      else
+        showSum(1);
+      CHECK(pagesFor(3) == std::string(isRemoved ? "3.00 6.00" : "4.00 2.00 3.00 6.00"));
+    }
+}
+
 TEST_CASE("The report decides whether letter case counts on its server") {
   const struct {
     const char *selection, *ids[2];  // The second are selected when it counts.
