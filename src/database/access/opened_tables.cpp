@@ -6,6 +6,7 @@
 #include "database/access/open_error.h"
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/first_failure.h"
+#include "database/access/server_files.h"
 #include "database/access/table_comparison.h"
 #include "database/access/table_driver.h"
 #include "framework/app/message.h"
@@ -279,7 +280,7 @@ ErrorCode DBLocateTableIfNeeded(DBConnectionRecord& connection, DBTableRecord& t
 
 std::string DBFindTableFile(const DBConnectionRecord& connection, const DBTableRecord& table) {
   const std::string path = DBResolveTablePath(table, connection.reportFolder);
-  if (!table.dictionaryFile || fileExists(path) ||
+  if (!table.dictionaryFile || fileExists(path) || DBReadsOnlyGivenFile(table) ||
       !fileExists(findStoredFile(*table.dictionaryFile, connection.reportFolder)))
     return path;
   DictionaryFile file;

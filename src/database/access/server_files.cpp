@@ -64,6 +64,10 @@ void setServerFile(DBTableRecord& table, const std::string& path) {
     table.connectBuffer = std::make_shared<DBGlobalBuffer>(withServerFile(*table.connectBuffer, path));
 }
 
+std::string fileOf(const DBTableRecord& table) {
+  return table.isServerTable ? serverFileOf(table) : table.GetFullPath();
+}
+
 struct LocatedFile {
   std::string path;    // by which the table names it now
   std::string stored;  // what the report calls it
@@ -77,7 +81,8 @@ std::optional<LocatedFile> locateServerFile(const DBTableRecord& table,
   const std::string path = serverFileOf(table);
   if (path.empty()) return {};
   const std::string stored = storedPaths.contains(path) ? storedPaths.at(path) : path;
-  const std::string found = findStoredFile(stored, reportFolder);
+  const std::string found =
+      path == table.givenFile ? DBPlaceOfGivenFile(path, reportFolder) : findStoredFile(stored, reportFolder);
   if (!fileExists(found)) {
     // A file that was found from another folder before, or is in use, keeps the path that it has.
     const bool isKnownElsewhere = fileExists(path) && (path != stored || table.session != kNoSession);
@@ -185,6 +190,31 @@ std::function<void()> DBWayBackToServerFiles(DBConnectionRecord& connection) {
     }
     connection.storedServerPaths = stored;
   };
+}
+
+std::set<std::string> DBNamedFiles(const DBConnectionRecord& connection) {
+  std::set<std::string> files;
+  for (const auto& table : connection.Tables())
+    if (!DBReadsOnlyGivenFile(*table)) files.insert(fileOf(*table));
+  for (const auto& [found, stored] : connection.storedServerPaths) files.insert(stored);
+  return files;
+}
+
+void DBNoteGivenFile(const DBConnectionRecord& connection, DBTableRecord& table,
+                     const std::set<std::string>& namesBefore) {
+  const std::string path = fileOf(table);
+  // A name without a folder may be that of a data source, and paths of other systems lead nowhere here.
+  const bool leadsToFolder = path.starts_with('/') || (isRelativePath(path) && !folderOf(path).empty());
+  const bool isMissing = leadsToFolder && !fileExists(DBPlaceOfGivenFile(path, connection.reportFolder));
+  table.givenFile = isMissing && !namesBefore.contains(path) ? path : "";
+}
+
+std::string DBPlaceOfGivenFile(const std::string& path, std::string_view reportFolder) {
+  return findStoredFile(isRelativePath(path) ? std::string(reportFolder) + path : path, {});
+}
+
+bool DBReadsOnlyGivenFile(const DBTableRecord& table) {
+  return !table.givenFile.empty() && fileOf(table) == table.givenFile;
 }
 
 bool DBLiesInSqliteFile(const DBTableRecord& table) {

@@ -3,6 +3,7 @@
 // Such a file is sought as a table's data file is, so that it can move with its report.
 #pragma once
 #include <functional>
+#include <set>
 #include <span>
 
 #include "database/access/connection_record.h"
@@ -26,6 +27,16 @@ void DBLocateMovedServerFile(DBConnectionRecord&, const DBTableRecord&);
 // A call that undoes what the first one does from now on. The tables must live until then.
 std::function<void()> DBWayBackToServerFiles(DBConnectionRecord&);
 bool DBLiesInSqliteFile(const DBTableRecord&);
+// What the report calls its tables' files, whether or not they are there, but for those that DBNoteGivenFile
+// has noted.
+std::set<std::string> DBNamedFiles(const DBConnectionRecord&);
+// Call it when an open report's table has been led to another file, with the names from before. While that
+// file is missing, neither one of its name beside the report nor the one in the table's dictionary takes its
+// place.
+void DBNoteGivenFile(const DBConnectionRecord&, DBTableRecord&, const std::set<std::string>& namesBefore);
+bool DBReadsOnlyGivenFile(const DBTableRecord&);
+// The only place where such a file is sought.
+std::string DBPlaceOfGivenFile(const std::string& path, std::string_view reportFolder);
 // Whether such a log-on leads to a SQLite file that is there.
 bool DBNamesSqliteFile(std::string_view driverName, const std::string& serverName,
                        std::string_view connectText);

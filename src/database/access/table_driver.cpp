@@ -146,7 +146,10 @@ bool DBSessionCanReadSortedOrder(DBConnectionRecord& connection, DBTableRecord& 
 }
 
 std::string DBResolveTablePath(const DBTableRecord& table, std::string_view reportFolder) {
-  return table.isServerTable ? table.GetFullPath() : findStoredFile(table.GetFullPath(), reportFolder);
+  const std::string path = table.GetFullPath();
+  if (table.isServerTable) return path;
+  return DBReadsOnlyGivenFile(table) ? DBPlaceOfGivenFile(path, reportFolder)
+                                     : findStoredFile(path, reportFolder);
 }
 
 FileLogOn DBGetTableFileLogOn(const DBTableRecord& table) {

@@ -4,6 +4,7 @@
 
 #include "database/access/database_dialogs.h"
 #include "database/access/open_error.h"
+#include "database/access/server_files.h"
 #include "database/access/table_driver.h"
 #include "database/drivers/driver_dll.h"
 #include "framework/app/message.h"
@@ -90,7 +91,7 @@ void DBKeepFoundFiles(DBConnectionRecord& connection, const std::string& newFold
   for (const auto& table : connection.Tables()) {
     if (table->dictionaryFile) table->dictionaryFile = kept(*table->dictionaryFile);
     if (table->databaseFile) table->databaseFile->path = kept(table->databaseFile->path);
-    if (table->isServerTable) continue;
+    if (table->isServerTable || DBReadsOnlyGivenFile(*table)) continue;
     const std::string stored = table->GetFullPath(), path = kept(stored);
     if (path != stored) table->SetFullPath(path);
   }

@@ -51,6 +51,7 @@ struct DBTableRecord : DBLocationRecord {
   // A server table has its whole location in `location`.
   std::string location, fileName;
   std::optional<std::string> dictionaryFile;  // the further file location: the dictionary that describes it
+  std::string givenFile;                      // see DBNoteGivenFile; never stored
 
   // The logical name of the file driver, or of the server driver. The driver need not be installed.
   std::string driverName;

@@ -171,6 +171,56 @@ TEST_CASE(
   }
 }
 
+// The report lies beside a file of the same name, which is the one that it was designed over.
+TEST_CASE("A table that a program leads to a missing file reads no other one in its place") {
+  const client::Application application = client::Application::create();
+  for (const char* source : {"t.dbf", "tables.ddf", "shop.db"}) {
+    CAPTURE(std::string(source));
+    const bool isServer = source == std::string_view("shop.db");
+    const TestFolder folder;
+    for (const char* name : {"first", "june"}) makeShop(folder, name);
+    writeFile(folder / "first/tables.ddf", "[xBase tables]\nt = t.dbf\n");
+    {
+      const client::Report report = application.NewReport();
+      if (isServer)
+        report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", folder / "first/shop.db");
+      else
+        report.Database().Tables().Add(folder / (std::string("first/") + source));
+      report.Sections()["D"].AddFieldObject("{t.k}", 0, 0);
+      report.Save(folder / "first/list.rpt");
+    }
+    fs::rename(folder / "first", folder / "now");
+    fs::rename(folder / "june", folder / "away");
+    const client::Report report = application.OpenReport(folder / "now/list.rpt");
+    const client::DatabaseTable table = report.Database().Tables()[1];
+    report.setMorePrintEngineErrorMessages(false);
+    const auto lead = [&](const std::string& place) {
+      if (isServer)
+        table.SetLogOnInfo(place + "/shop.db");
+      else
+        table.setLocation(place + "/t.dbf");
+      report.DiscardSavedData();
+    };
+    const auto failsAt = [&](const std::string& place) {
+      return failureOf([&] { report.ReadRecords(); }).find(place) != std::string::npos;
+    };
+    lead(folder / "first");  // The report knows the file so, and has moved with it.
+    CHECK(pagesOf(documentOf(report.get())) == "first");
+    for (const char* copy : {"now/list.rpt", "copy.rpt"}) {
+      lead("../june");  // from the report's folder
+      CHECK(failsAt("june/"));
+      lead(folder / "june");
+      CHECK(failsAt(folder / "june/"));
+      report.Save(folder / copy);
+    }
+    CHECK(failsAt(folder / "june/"));
+    lead("../june");
+    CHECK(failsAt("june/"));
+    fs::rename(folder / "away", folder / "june");
+    CHECK(pagesOf(documentOf(report.get())) == "june");
+  }
+}
+
 // The other report lies beside files of the same names.
 TEST_CASE("A report that becomes part of another one, or takes its place, goes on with its own files") {
   const fs::path before = fs::current_path();

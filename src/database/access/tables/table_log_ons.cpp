@@ -241,9 +241,15 @@ ErrorCode DBDefSetTableLogOnAll(DBOpenedDatabase& database, size_t place, DBServ
     places = {place};
   else if (auto e = findTablesWithSameLogOn(database, place, places))
     return e;
-  for (size_t table : places)
+  DBConnectionRecord& connection = database.Connection();
+  const std::set<std::string> before = DBNamedFiles(connection);
+  for (size_t table : places) {
     if (auto e = applyTableLogOn(database, table, given, change.reuse)) return e;
-  DBLocateServerFiles(database.Connection());
+    DBTableRecord* record = nullptr;
+    if (!database.document && !DBDefTableAt(database, table, record))
+      DBNoteGivenFile(connection, *record, before);
+  }
+  DBLocateServerFiles(connection);
   return 0;
 }
 

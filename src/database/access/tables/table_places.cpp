@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "database/access/registry/driver_names.h"
+#include "database/access/server_files.h"
 #include "database/access/table_driver.h"
 #include "database/access/table_locations.h"
 #include "database/dictionary/document.h"
@@ -125,7 +126,9 @@ ErrorCode DBDefSetTableFileLocation(DBOpenedDatabase& database, size_t place, DB
                            together ? DBPropagate::ToTablesWithSameFile : DBPropagate::No);
   } else {
     if (table->isServerTable && given.location != table->GetFullPath()) DBForgetOldName(*table);
+    const std::set<std::string> before = DBNamedFiles(connection);
     table->SetFullPath(given.location);
+    if (!table->isServerTable) DBNoteGivenFile(connection, *table, before);
   }
   return 0;
 }

@@ -10,6 +10,7 @@
 #include "database/access/registry/connection_text.h"
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/opened_list.h"
+#include "database/access/server_files.h"
 #include "database/access/table_driver.h"
 #include "database/access/table_locations.h"
 #include "database/access/tables/index_files.h"
@@ -238,7 +239,7 @@ ErrorCode DBTableReopener::describeDictionaryTable(DBTableRecord& stored, DBTabl
   const std::string listedPath =
       DBPathOfDictionaryFile(findStoredFile(*stored.dictionaryFile, connection_.reportFolder), *file);
   // Either of them may have been led to another file since. The report reads its own while that is there.
-  if (fileExists(path) && !QMComparePaths(path, listedPath)) {
+  if ((fileExists(path) || DBReadsOnlyGivenFile(stored)) && !QMComparePaths(path, listedPath)) {
     if (auto e = describeFileTable(stored, current)) return e;
     current.physicalName = stored.physicalName;  // The dictionary knows the table by it.
     return 0;
