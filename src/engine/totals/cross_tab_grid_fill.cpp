@@ -70,6 +70,9 @@ class CrossTabFill {
       if (node.GetLevel() != kOutermost) return 0;
       size_t group = 0;
       if (auto e = addGroup(node, group)) return e;
+      // What a top N leaves over is one row without groups in it. It is a series by itself.
+      if (node.isOthers && total)
+        return addCell(node, *total, group, grid_.FindOrAddSeries(grid_.GetGroupName(group)));
       for (const DSGridNode* member : std::exchange(members, {})) {
         if (auto e = total ? addCell(*member, *total, group, series_.at(member)) : ErrorCode()) return e;
       }

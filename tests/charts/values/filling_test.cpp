@@ -142,6 +142,20 @@ const Case kCases[] = {
                        r.definition(), addCrossTab(r.footer(0), shape), 0, GridLayout::Rows, true));
      },
      "SELECT country, city, cents FROM o WHERE cents ORDER BY country COLLATE report, id"},
+    {"its rows, divided, of which a top N leaves some over as one",
+     [](auto& r) {
+       RDCrossTabObject& crossTab = addCrossTab(r.footer(0), {{"O.Country", "O.City"}, {}, {{"O.Amount"}}});
+       auto& countries = dynamic_cast<RDCrossTabGroup&>(*crossTab.GetDefinition().GetGroup(Axis::Rows, 0));
+       RDGroupOptions options(&r.field("O.Country"), 0, vrDescendingOrder);
+       options.SetTopOrBottomN(1, /*discardOthers=*/false);
+       options.SetTopNOthersName("Rest");
+       countries.SetGroupOptions(options);
+       insertChart(r.definition(), 0,
+                   std::make_unique<RDCrossTabValueGridDefinition>(r.definition(), crossTab, 0,
+                                                                   GridLayout::Rows, true));
+     },
+     "SELECT country, city, sum(cents) FROM o WHERE country = 'Åland' GROUP BY 1, 2 "
+     "UNION ALL SELECT 'Rest', 'Rest', sum(cents) FROM o WHERE country <> 'Åland'"},
     {"its rows by its columns",
      [](auto& r) {
        insertChart(r.definition(), 0, ofCrossTab(r.definition(), GridLayout::RowsByColumns, true));
