@@ -667,6 +667,18 @@ TEST_CASE("Conditions that count go on once for each record, as on pages") {
   options.SetFormula(SectionOption::Suppress, everySecond(sections));
   options.SetFormula(SectionOption::BackColor, sections.conditional(kNumberAttribute, "255"));
   CHECK(cellsOf(LibraryExport("k7mxls").run(sections.document(), 7)) == "A1 's|B1 2|A2 'q|B2 4|");
+
+  // An empty header begins to count anew.
+  KeptReport groups(8);
+  groups.addGroup(groups.field("O.City"));
+  groups.definition().GetAreaPairForLevel(1)->GetHeaderArea().GetSections()[0]->GetDesignOptions().SetFormula(
+      SectionOption::Suppress,
+      groups.conditional(kFlagAttribute, "WhilePrintingRecords; NumberVar n := 0; False"));
+  must(groups.details().DeleteObject(*groups.details().GetObjects()[1]));
+  groups.show(groups.details(), groups.addFormula("N", "WhilePrintingRecords; NumberVar n := n + 1"));
+  CHECK(groups.pages() == "p 1.00 p 2.00 q 1.00 q 2.00 r 1.00 r 2.00 s 1.00 s 2.00");
+  CHECK(cellsOf(LibraryExport("k7mxls").run(groups.document(), 7)) ==
+        "A1 'p|B1 1|A2 'p|B2 2|A3 'q|B3 1|A4 'q|B4 2|A5 'r|B5 1|A6 'r|B6 2|A7 's|B7 1|A8 's|B8 2|");
 }
 
 TEST_CASE("A sheet leaves out what repeats where pages do") {

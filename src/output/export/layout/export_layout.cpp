@@ -28,6 +28,19 @@ bool hasObjects(const RDArea& area) {
   return std::ranges::any_of(area.GetSections(), [](auto& s) { return !s->GetObjects().IsEmpty(); });
 }
 
+// Whether a condition changes variables, from which formulas elsewhere may go on.
+bool hasConditionThatCounts(const RDArea& area) {
+  if (area.GetIdentifier().kind == AreaKind::Page) return false;
+  FieldCollector fields;
+  area.GetOptions().GetUsedFields(fields, kAllFields);
+  for (const auto& section : area.GetSections())
+    section->GetSectionOptions().GetUsedFields(fields, kAllFields);
+  return std::ranges::any_of(fields, [](const RDFieldDefinition* field) {
+    auto* formula = dynamic_cast<const RDFormulaFieldDefinition*>(field);
+    return formula && formula->GetProperties().AssignsGlobalOrShared;
+  });
+}
+
 }  // namespace
 
 ErrorCode ExportLayout::Build(RDReportDocument& document, const std::string& reportFileName,
@@ -111,11 +124,11 @@ const ExportReportInfo* ExportLayout::describeReport(RDReportDocument& document,
   std::vector<const ExportSectionBlock*> blocks;
   for (auto& pair : report.GetAreaPairs())
     for (RDArea* area : {&pair->GetHeaderArea(), &pair->GetFooterArea()}) {
-      if (!hasObjects(*area)) continue;
-      if (settings_.interfaceVersion >= kExportVersion500)
-        areas.push_back(describeArea(*area));
-      else
+      if (settings_.interfaceVersion >= kExportVersion500) {
+        if (hasObjects(*area) || hasConditionThatCounts(*area)) areas.push_back(describeArea(*area));
+      } else if (hasObjects(*area)) {
         blocks.push_back(describeBlock(*area));
+      }
     }
   if (!isMain && settings_.interfaceVersion < kExportVersion500) addEmptyPageBlocks(blocks);
   info.areas = arena_.List(areas);
