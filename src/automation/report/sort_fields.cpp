@@ -14,8 +14,11 @@ bool isSortDirection(VRSortDirection direction) {
   return direction == vrAscendingOrder || direction == vrDescendingOrder;
 }
 
-// Groups are ordered by their own summaries. One of the whole report is the same for all of them.
+// Records are ordered before their memos and pictures are fetched, and before anything is printed. Groups are
+// ordered by their own summaries. One of the whole report is the same for all of them.
 Status checkSortField(const RDFieldDefinition& field, bool ofRecords) {
+  if (ofRecords && (field.IsMemo() || field.IsBinary() || field.IsEvaluatedWhilePrintingRecords()))
+    return E_INVALIDARG;
   const auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field);
   const RDAreaPair* pair = summary ? summary->GetAreaPair() : nullptr;
   return ofRecords || (pair && pair->IsGroupPair()) ? Status() : QMSetError(error::invalidSummaryField);

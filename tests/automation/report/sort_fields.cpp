@@ -62,6 +62,39 @@ TEST_CASE("Clients order the records by fields") {
   CHECK(first.call("SortDirection", {}) == E_POINTER);  // the proxy outlives its key
 }
 
+TEST_CASE("Clients hear which fields cannot order the records") {
+  TestReport report;
+  report.addFormula("Printed", "WhilePrintingRecords; {Orders.Amount}");
+  report.addFormula("Read", "{Orders.Amount} * 2");
+  report.addFormula("Constant", "2");
+  const Kept<CMSortFields> made = makeKept<CMSortFields>(report.document(), CMSortFields::OfRecords);
+  const Client keys(*made);
+  REQUIRE(
+      report.definition().SetRecordSortField(0, std::make_unique<RDSortField>(&report.field("Orders.Id"))));
+  const Client first(keys.get("Item", {1}));
+  const struct {
+    const char* field;
+    HRESULT status;
+  } kFields[] = {
+      {"{Orders.Notes}", E_INVALIDARG},  // a memo
+      {"{Orders.Photo}", E_INVALIDARG},
+      {"{@Printed}", E_INVALIDARG},
+      {"Sum ({Orders.Amount})", E_INVALIDARG},
+      {"{Customers.Country}", S_OK},
+      {"{@Read}", S_OK},
+      {"{@Constant}", S_OK},
+  };
+  for (const auto& [field, status] : kFields) {
+    CAPTURE(field);
+    const int32_t before = made->Count();
+    const FieldArgument argument(&report.document(), Variant(field));
+    const Client dispatch(*argument->GetProxy());
+    CHECK(keys.call("Add", {dispatch.object.get(), vrAscendingOrder}) == status);
+    CHECK(made->Count() == before + (status == S_OK));
+    CHECK(first.put("Field", dispatch.object.get()) == status);
+  }
+}
+
 TEST_CASE("Clients order groups by their own summaries only") {
   TestReport report;
   report.addGroup(report.field("Customers.Country"));
