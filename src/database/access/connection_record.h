@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -53,6 +54,7 @@ class DBConnectionRecord {
   // A server that is a file is known by the path under which it was found. This is what the report calls it,
   // where that differs.
   std::map<std::string, std::string> storedServerPaths;
+  std::optional<std::vector<std::string>> ownFiles;  // See DBRememberOwnFiles.
   DBChangeKind changeKind = DBChangeKind::None;
   std::vector<std::unique_ptr<DBStoredProcParamSet>> parameterSets;  // See remembered_parameters.h.
   std::string reportFolder;  // with its last separator; empty while the report has no file

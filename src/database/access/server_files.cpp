@@ -192,21 +192,24 @@ std::function<void()> DBWayBackToServerFiles(DBConnectionRecord& connection) {
   };
 }
 
-std::set<std::string> DBNamedFiles(const DBConnectionRecord& connection) {
-  std::set<std::string> files;
-  for (const auto& table : connection.Tables())
-    if (!DBReadsOnlyGivenFile(*table)) files.insert(fileOf(*table));
-  for (const auto& [found, stored] : connection.storedServerPaths) files.insert(stored);
-  return files;
+void DBRememberOwnFiles(DBConnectionRecord& connection) {
+  if (connection.ownFiles) return;
+  std::vector<std::string>& files = connection.ownFiles.emplace();
+  for (const auto& table : connection.Tables()) files.push_back(fileOf(*table));
+  for (const auto& [found, stored] : connection.storedServerPaths) files.push_back(stored);
 }
 
-void DBNoteGivenFile(const DBConnectionRecord& connection, DBTableRecord& table,
-                     const std::set<std::string>& namesBefore) {
-  const std::string path = fileOf(table);
+void DBNoteGivenFile(const DBConnectionRecord& connection, DBTableRecord& table) {
+  const std::string path = fileOf(table), &folder = connection.reportFolder;
   // A name without a folder may be that of a data source, and paths of other systems lead nowhere here.
   const bool leadsToFolder = path.starts_with('/') || (isRelativePath(path) && !folderOf(path).empty());
-  const bool isMissing = leadsToFolder && !fileExists(DBPlaceOfGivenFile(path, connection.reportFolder));
-  table.givenFile = isMissing && !namesBefore.contains(path) ? path : "";
+  const bool isOwn = connection.ownFiles && std::ranges::any_of(*connection.ownFiles, [&](const auto& own) {
+                       return equalNames(own, path);
+                     });
+  // A program may give the path of the file beside the report from its own folder.
+  const bool isMissing = leadsToFolder && !fileExists(DBPlaceOfGivenFile(path, folder)) &&
+                         !sameFile(findStoredFile(path, {}), findStoredFile(path, folder));
+  table.givenFile = isMissing && !isOwn ? path : "";
 }
 
 std::string DBPlaceOfGivenFile(const std::string& path, std::string_view reportFolder) {

@@ -3,7 +3,6 @@
 // Such a file is sought as a table's data file is, so that it can move with its report.
 #pragma once
 #include <functional>
-#include <set>
 #include <span>
 
 #include "database/access/connection_record.h"
@@ -27,13 +26,12 @@ void DBLocateMovedServerFile(DBConnectionRecord&, const DBTableRecord&);
 // A call that undoes what the first one does from now on. The tables must live until then.
 std::function<void()> DBWayBackToServerFiles(DBConnectionRecord&);
 bool DBLiesInSqliteFile(const DBTableRecord&);
-// What the report calls its tables' files, whether or not they are there, but for those that DBNoteGivenFile
-// has noted.
-std::set<std::string> DBNamedFiles(const DBConnectionRecord&);
-// Call it when an open report's table has been led to another file, with the names from before. While that
-// file is missing, neither one of its name beside the report nor the one in the table's dictionary takes its
-// place.
-void DBNoteGivenFile(const DBConnectionRecord&, DBTableRecord&, const std::set<std::string>& namesBefore);
+// Call it before an open report's table is led to another file. The first call notes what the report calls
+// its tables' files, whether or not they are there.
+void DBRememberOwnFiles(DBConnectionRecord&);
+// Call it when the table has been led there. While that file is missing, neither one of its name beside the
+// report nor the one in the table's dictionary takes its place, unless the report itself calls its file so.
+void DBNoteGivenFile(const DBConnectionRecord&, DBTableRecord&);
 bool DBReadsOnlyGivenFile(const DBTableRecord&);
 // The only place where such a file is sought.
 std::string DBPlaceOfGivenFile(const std::string& path, std::string_view reportFolder);

@@ -221,6 +221,51 @@ TEST_CASE("A table that a program leads to a missing file reads no other one in 
   }
 }
 
+// The report has moved with its file, whose old path it keeps.
+TEST_CASE(
+    "A program leads a table back to the moved file of its report, by its old path or from its own folder") {
+  const fs::path before = fs::current_path();
+  const client::Application application = client::Application::create();
+  for (const char* file : {"t.dbf", "shop.db"}) {
+    CAPTURE(std::string(file));
+    const bool isServer = file == std::string_view("shop.db");
+    const TestFolder folder;
+    for (const char* name : {"first", "june"}) makeShop(folder, name);
+    {
+      const client::Report report = application.NewReport();
+      if (isServer)
+        report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", folder / "first/shop.db");
+      else
+        report.Database().Tables().Add(folder / "first/t.dbf");
+      report.Sections()["D"].AddFieldObject("{t.k}", 0, 0);
+      report.Save(folder / "first/list.rpt");
+    }
+    fs::rename(folder / "first", folder / "now");
+    fs::current_path(folder / "");
+    const client::Report report = application.OpenReport("now/list.rpt");
+    const client::DatabaseTable table = report.Database().Tables()[1];
+    report.setMorePrintEngineErrorMessages(false);
+    const auto lead = [&](const std::string& place) {
+      if (isServer)
+        table.SetLogOnInfo(place + "/shop.db");
+      else
+        table.setLocation(place + "/t.dbf");
+      report.DiscardSavedData();
+    };
+    const auto shownAt = [&](const std::string& place) {
+      lead(place);
+      return pagesOf(documentOf(report.get()));
+    };
+    CHECK(shownAt(folder / "june") == "june");
+    CHECK(shownAt(folder / "first") == "first");
+    lead(folder / "july");
+    CHECK(failureOf([&] { report.ReadRecords(); }).find("july") != std::string::npos);
+    CHECK(shownAt(folder / "first") == "first");
+    CHECK(shownAt("now") == "first");  // from the program's folder
+    fs::current_path(before);
+  }
+}
+
 // The other report lies beside files of the same names.
 TEST_CASE("A report that becomes part of another one, or takes its place, goes on with its own files") {
   const fs::path before = fs::current_path();

@@ -242,12 +242,12 @@ ErrorCode DBDefSetTableLogOnAll(DBOpenedDatabase& database, size_t place, DBServ
   else if (auto e = findTablesWithSameLogOn(database, place, places))
     return e;
   DBConnectionRecord& connection = database.Connection();
-  const std::set<std::string> before = DBNamedFiles(connection);
+  DBRememberOwnFiles(connection);
   for (size_t table : places) {
     if (auto e = applyTableLogOn(database, table, given, change.reuse)) return e;
     DBTableRecord* record = nullptr;
     if (!database.document && !DBDefTableAt(database, table, record))
-      DBNoteGivenFile(connection, *record, before);
+      DBNoteGivenFile(connection, *record);
   }
   DBLocateServerFiles(connection);
   return 0;

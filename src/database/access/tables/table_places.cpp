@@ -126,9 +126,9 @@ ErrorCode DBDefSetTableFileLocation(DBOpenedDatabase& database, size_t place, DB
                            together ? DBPropagate::ToTablesWithSameFile : DBPropagate::No);
   } else {
     if (table->isServerTable && given.location != table->GetFullPath()) DBForgetOldName(*table);
-    const std::set<std::string> before = DBNamedFiles(connection);
+    DBRememberOwnFiles(connection);
     table->SetFullPath(given.location);
-    if (!table->isServerTable) DBNoteGivenFile(connection, *table, before);
+    if (!table->isServerTable) DBNoteGivenFile(connection, *table);
   }
   return 0;
 }
