@@ -367,8 +367,9 @@ void DSDataSource::finishLoading() {
     if (!members_) members_ = reportAnalysis().GetMembers();
     state_.isSelectionStale = !selection_->servesAny || lacksMembers(members_);
   }
-  // A save has found them without what the report needs, and nobody has selected them.
-  state_.viewComplete = state_.formulasComplete || !state_.holdsRecords;
+  // A save has found them without what the report needs, and nobody has selected them. Of shared ones, the
+  // file does not tell which are selected.
+  if (!sharesRecords()) state_.viewComplete = state_.formulasComplete || !state_.holdsRecords;
   state_.passed = state_.holdsRecords ? view_.GetRecordCount() : 0;
   state_.finished = state_.IsReadingComplete();
   state_.hasOtherTextOrder = state_.holdsRecords && !reportAnalysis().IsAnalysisCurrent();

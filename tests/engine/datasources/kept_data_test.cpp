@@ -1339,22 +1339,30 @@ std::string withAlert(KeptReport& report, DataSourceUse& use) {
 }  // namespace
 
 TEST_CASE("The records that raise an alert are shown from those of the report, also after both were kept") {
-  KeptReport report;
-  report.sortBy("O.Amount", vrDescendingOrder);
-  report.showTotal(0);
-  addAlert(report, "{O.Amount} > 18");
-  report.pages();
+  const struct {
+    VRSortDirection direction;
+    const char *pages, *fewer;
+  } orders[] = {
+      {vrDescendingOrder, "p 21.00 q 20.00 r 19.00 60.00", "q 20.00 r 19.00 39.00"},
+      {vrAscendingOrder, "r 19.00 q 20.00 p 21.00 60.00", "r 19.00 q 20.00 39.00"},
+  };
+  for (const auto& order : orders) {
+    KeptReport report;
+    report.sortBy("O.Amount", order.direction);
+    report.showTotal(0);
+    addAlert(report, "{O.Amount} > 18");
+    report.pages();
 
-  DataSourceUse use, again;
-  const std::string pages = "p 21.00 q 20.00 r 19.00 60.00";
-  CHECK(withAlert(report, use) == pages);
-  KeptReport opened(report.save());
-  report.emptyDatabase();
-  CHECK(opened.document().GetDataSourceManager()->GetDataSourceCount() == 2);
-  CHECK(withAlert(opened, again) == pages);
-  for (KeptReport* each : {&report, &opened}) {
-    each->select("{O.Amount} < 21");
-    CHECK(withAlert(*each, use) == "q 20.00 r 19.00 39.00");
+    DataSourceUse use, again;
+    CHECK(withAlert(report, use) == order.pages);
+    KeptReport opened(report.save());
+    report.emptyDatabase();
+    CHECK(opened.document().GetDataSourceManager()->GetDataSourceCount() == 2);
+    CHECK(withAlert(opened, again) == order.pages);
+    for (KeptReport* each : {&report, &opened}) {
+      each->select("{O.Amount} < 21");
+      CHECK(withAlert(*each, use) == order.fewer);
+    }
   }
 }
 
