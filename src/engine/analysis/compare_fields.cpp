@@ -147,6 +147,11 @@ void DSReportAnalysis::OnTablesRenamed(const std::map<std::string, std::string>&
   }
 }
 
+// Data sources with records share `columns_`.
+bool DSReportAnalysis::NeedsOtherTables() const {
+  return !coversDetails_ && columns_.use_count() > 1 && tableNames_ != tablesInUse(*columns_);
+}
+
 void DSReportAnalysis::compareTables(Run& run) {
   const std::vector<std::string> names = tablesInUse(*columns_);
   if (std::exchange(tableNames_, names) != names) run.changes.Add(Change::Tables);

@@ -47,6 +47,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   ErrorCode ApplyTo(DSDataSourceBase&, const AnalysisRequest&) override;
   ErrorCode GetResult(bool& savedDataNeedRefresh) override;
   bool CanUseSavedData() const override;
+  bool NeedsOtherTables() const override;
   void OnTablesRenamed(const std::map<std::string, std::string>&) override;
 
   // ---- What has changed. Each data source remembers the run that it has applied.

@@ -40,6 +40,8 @@ class DSDataSourceAnalysis : public QMObject, public RefCounted {
   virtual ErrorCode GetResult(bool& savedDataNeedRefresh) = 0;
   virtual bool CanUseSavedData() const { return true; }  // Also true when no saved data are in use.
 
+  // Whether a server would form the groups that it has delivered over other tables now.
+  virtual bool NeedsOtherTables() const { return false; }
   // Tables have got other names, by their former ones. The records are as good as before.
   virtual void OnTablesRenamed(const std::map<std::string, std::string>&) {}
 

@@ -81,6 +81,12 @@ bool areOnOtherFields(const std::string& groups, const std::string& known) {
   return false;
 }
 
+bool needOtherTables(const std::vector<Ref<DSDataSourceNodeList>>& lists) {
+  return std::ranges::any_of(lists, [](const Ref<DSDataSourceNodeList>& list) {
+    return list->GetAnalysis() && list->GetAnalysis()->NeedsOtherTables();
+  });
+}
+
 }  // namespace
 
 std::string DescribeReadingOptions(const RDReportDocument& report) {
@@ -230,7 +236,8 @@ std::vector<std::string> DSDataSourceManager::totalsInUse() const {
 // has no range without records.
 bool DSDataSourceManager::canTakeFormer() const {
   if (!former_ || former_->links != linksText() || former_->options != optionsText()) return false;
-  if (!former_->holdsDetails() && !std::ranges::includes(former_->grouping.totals, totalsInUse()))
+  if (!former_->holdsDetails() && (!std::ranges::includes(former_->grouping.totals, totalsInUse()) ||
+                                   needOtherTables(former_->lists)))
     return false;
   return std::ranges::any_of(std::array{&ranges_, &keptRanges_}, [&](const LevelRanges* wanted) {
     return former_->ranges.front() == wanted->front() &&
@@ -239,8 +246,9 @@ bool DSDataSourceManager::canTakeFormer() const {
 }
 
 // Groups that a server has formed have neither other columns, by which a selection could choose among them,
-// nor other levels. So they are set aside when the report needs more, and brought back when it has changed to
-// what they can serve. Call it before anything compares the records with the new selection.
+// nor other levels, nor the totals over other tables. So they are set aside when the report needs more, and
+// brought back when it has changed to what they can serve. Call it before anything compares the records with
+// the new selection.
 void DSDataSourceManager::followSelection() {
   if (!document_.GetReportDefinition()) return;
   // Only a save has brought these back.
@@ -257,7 +265,8 @@ void DSDataSourceManager::followSelection() {
   const bool isSelectedOtherwise =
       now.selection != grouping_.selection && !(grouping_.isSelectedByGroups && canUseSavedData());
   if (HoldsServerGroups() && (isSelectedOtherwise || areOnOtherFields(now.groups, grouping_.groups) ||
-                              !std::ranges::includes(grouping_.totals, now.totals))) {
+                              !std::ranges::includes(grouping_.totals, now.totals) ||
+                              needOtherTables(lists_))) {
     std::unique_ptr<FormerSources> former = setGroupsAside();
     DiscardSavedData(/*withSubreports=*/false);
     former_ = std::move(former);

@@ -498,6 +498,37 @@ TEST_CASE("Groups of a server are formed with the tables that the hidden details
   }
 }
 
+TEST_CASE("Groups of a server stay when hidden details or totals want other tables, and serve again without") {
+  enum Edit { ShowColumn, RemoveTotal };
+  for (const Edit edit : {ShowColumn, RemoveTotal})
+    for (const bool isOpened : {false, true}) {
+      CAPTURE(int(edit));
+      CAPTURE(isOpened);
+      ShelvedGoods report;
+      const auto addTotal = [](KeptGoods& to) {
+        to.show(to.summary(to.field("shelves.height"), 1, vrSTMaximum), &to.footer(1));
+      };
+      if (edit == RemoveTotal) addTotal(report);
+      const std::string groups = groupsOf(report);
+      std::optional<KeptGoods> opened;
+      if (isOpened) opened.emplace(report.save(FileFormat::Current));
+      KeptGoods& edited = opened ? *opened : report;
+      const auto removeLast = [&](RDSection& section) {
+        must(RemoveObject(edited.definition(), *section.GetObjects()[section.GetObjects().GetSize() - 1]));
+      };
+      report.shop.execute("ALTER TABLE goods RENAME TO gone");
+      for (int attempt = 0; attempt < 2; ++attempt) {
+        edit == ShowColumn ? void(edited.show("shelves.height")) : removeLast(edited.footer(1));
+        edited.document().SetModified(true);
+        CHECK_THROWS(groupsOf(edited));
+        edit == ShowColumn ? removeLast(edited.details()) : addTotal(edited);
+        edited.document().SetModified(true);
+        CHECK(groupsOf(edited) == groups);
+      }
+      DialogScript::failures();  // The driver's own messages.
+    }
+}
+
 TEST_CASE("Groups of the server that were saved keep all totals when one turns its order") {
   constexpr const char* kSums[][3] = {{"10.00", "8.00 2.00", "1.00 7.00 2.00"},
                                       {"10.00", "2.00 8.00", "2.00 7.00 1.00"}};
