@@ -55,8 +55,10 @@ std::optional<std::string> findIgnoringCase(const std::string& path) {
   return found.string();
 }
 
+// A relative path moves with the report.
 bool isMissing(const std::string& storedPath) {
-  return !fileExists(storedPath) && (isForeignPath(storedPath) || !findIgnoringCase(withSlashes(storedPath)));
+  return !isRelativePath(storedPath) && !fileExists(storedPath) &&
+         (isForeignPath(storedPath) || !findIgnoringCase(withSlashes(storedPath)));
 }
 
 // Only where there are some does anybody look at the disk.
@@ -89,17 +91,31 @@ std::string folderAround(std::span<const std::string> paths) {
   return folder;
 }
 
+// The files of relative paths that have the name of one that is gone.
+std::set<std::string> relativeNamesakes(std::span<const std::string> storedPaths,
+                                        std::span<const std::string> gone, std::string_view reportFolder) {
+  std::set<std::string> files;
+  for (const std::string& path : storedPaths)
+    if (isRelativePath(path) && std::ranges::any_of(gone, [&](const std::string& other) {
+          return upperText(fileNameOf(other)) == upperText(fileNameOf(path));
+        }))
+      files.insert(findStoredFile(path, reportFolder));
+  return files;
+}
+
 // The folder from which the report has moved together with files of one name, which are gone from their
-// places. It is empty when less than two of them are found.
-std::string findFormerFolder(std::span<const std::string> gone, std::string_view reportFolder) {
+// places. It is empty when less than two of them are found, with those that are `known`.
+std::string findFormerFolder(std::span<const std::string> gone, const std::set<std::string>& known,
+                             std::string_view reportFolder) {
   std::string best;
-  size_t most = 1;
+  size_t most = known.empty() ? 1 : 0;
   std::set<std::string> tried;
   const auto consider = [&](const std::string& folder) {
     if (!tried.insert(folder).second) return;
     std::set<std::string> found;
     for (const std::string& path : gone)
-      if (auto file = findMovedFile(path, folder, reportFolder)) found.insert(std::move(*file));
+      if (auto file = findMovedFile(path, folder, reportFolder); file && !known.contains(*file))
+        found.insert(std::move(*file));
     if (found.size() <= most) return;
     best = folder;
     most = found.size();
@@ -206,7 +222,10 @@ std::string findStoredFile(std::string_view storedPath, std::string_view reportF
 
 std::map<std::string, std::string> findMovedFiles(std::span<const std::string> storedPaths,
                                                   std::string_view reportFolder, std::string& formerFolder) {
-  if (formerFolder.empty()) formerFolder = findFormerFolder(missingNamesakesAmong(storedPaths), reportFolder);
+  if (formerFolder.empty()) {
+    const std::vector<std::string> gone = missingNamesakesAmong(storedPaths);
+    formerFolder = findFormerFolder(gone, relativeNamesakes(storedPaths, gone, reportFolder), reportFolder);
+  }
   std::map<std::string, std::string> found;
   if (formerFolder.empty()) return found;
   for (const std::string& path : storedPaths)

@@ -47,7 +47,8 @@ DBFileLocation DBSplitLocation(std::string_view location);
 std::string findStoredFile(std::string_view storedPath, std::string_view reportFolder);
 // Where stored files lie that have moved together with the report, by their stored paths. Only files of one
 // name tell that; others are found beside the report. `formerFolder` becomes the folder in which the report
-// was, and stays empty when less than two such files are found. A further call may give it back.
+// was, and stays empty when less than two such files are found, of which one may have a relative path. A
+// further call may give it back.
 std::map<std::string, std::string> findMovedFiles(std::span<const std::string> storedPaths,
                                                   std::string_view reportFolder, std::string& formerFolder);
 

@@ -101,7 +101,7 @@ std::vector<StoredFile> storedFilesOf(DBConnectionRecord& connection) {
   std::map<std::string, std::string>& storedPaths = connection.storedServerPaths;
   std::vector<StoredFile> files;
   const auto add = [&](const std::string& path, std::function<void(const std::string&)> move) {
-    if (!path.empty() && !isRelativePath(path)) files.push_back({path, std::move(move)});
+    if (!path.empty()) files.push_back({path, std::move(move)});
   };
   for (const auto& owned : connection.Tables()) {
     DBTableRecord& table = *owned;

@@ -14,7 +14,7 @@ namespace vr {
 // gets the path of its own. For a subreport, `around` has the tables of the main report and then those of its
 // other subreports.
 void DBFollowMovedFiles(DBConnectionRecord&, std::span<DBConnectionRecord* const> around);
-// The files that the tables read now, but for those that the report knows by relative paths.
+// The files that the tables read now.
 std::vector<std::string> DBFoundFiles(DBConnectionRecord&);
 // Gives the log-on or the connect text of each such table the path under which its file is found from the
 // report's folder, and notes in `storedServerPaths` what the report calls it. A table that has got another

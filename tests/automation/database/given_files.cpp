@@ -489,6 +489,40 @@ TEST_CASE("A table that a moved report gets stays apart from one whose file has 
   }
 }
 
+TEST_CASE("A file beside a moved report, known by a relative path, is told apart from one of the same name") {
+  const fs::path before = fs::current_path();
+  const client::Application application = client::Application::create();
+  const std::function<void(const client::Report&, const std::string&)> ways[] = {
+      [](const auto& report, const std::string& place) { report.Database().Tables().Add(place + "t.dbf"); },
+      [](const auto& report, const std::string& place) {
+        report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", place + "shop.db");
+      },
+  };
+  for (const auto& addTable : ways) {
+    CAPTURE(&addTable - ways);
+    const TestFolder folder;
+    for (const char* year : {"2023", "2024"}) makeShop(folder, year);
+    fs::current_path(folder / "2024");
+    {
+      const client::Report report = application.NewReport();
+      addTable(report, "");
+      addTable(report, folder / "2023/");
+      report.Save(folder / "2024/list.rpt");
+    }
+    fs::current_path(before);
+    std::string place = folder.path;
+    for (const char* name : {"second", "third"}) {
+      const std::string from = std::exchange(place, folder / name);
+      fs::create_directory(place);
+      for (const char* year : {"/2023", "/2024"}) fs::rename(from + year, place + year);
+      const std::string path = place + "/2024/list.rpt";
+      const client::Report report = application.OpenReport(path);
+      CHECK(rowsOf(documentOf(report.get()), {"t.K", "t_1.K"}) == TextRows{{"2024", "2023"}});
+      report.Save(path);
+    }
+  }
+}
+
 TEST_CASE("A report file that was exported reads through its dictionary after both have moved together") {
   const TestFolder folder;
   fs::create_directories(folder / "before/data");
