@@ -236,8 +236,8 @@ std::vector<std::string> DSDataSourceManager::totalsInUse() const {
 // has no range without records.
 bool DSDataSourceManager::canTakeFormer() const {
   if (!former_ || former_->links != linksText() || former_->options != optionsText()) return false;
-  if (!former_->holdsDetails() && (!std::ranges::includes(former_->grouping.totals, totalsInUse()) ||
-                                   needOtherTables(former_->lists)))
+  if (!former_->holdsDetails() &&
+      (!std::ranges::includes(former_->grouping.totals, totalsInUse()) || needOtherTables(former_->lists)))
     return false;
   return std::ranges::any_of(std::array{&ranges_, &keptRanges_}, [&](const LevelRanges* wanted) {
     return former_->ranges.front() == wanted->front() &&
@@ -264,9 +264,9 @@ void DSDataSourceManager::followSelection() {
   }
   const bool isSelectedOtherwise =
       now.selection != grouping_.selection && !(grouping_.isSelectedByGroups && canUseSavedData());
-  if (HoldsServerGroups() && (isSelectedOtherwise || areOnOtherFields(now.groups, grouping_.groups) ||
-                              !std::ranges::includes(grouping_.totals, now.totals) ||
-                              needOtherTables(lists_))) {
+  if (HoldsServerGroups() &&
+      (isSelectedOtherwise || areOnOtherFields(now.groups, grouping_.groups) ||
+       !std::ranges::includes(grouping_.totals, now.totals) || needOtherTables(lists_))) {
     std::unique_ptr<FormerSources> former = setGroupsAside();
     DiscardSavedData(/*withSubreports=*/false);
     former_ = std::move(former);
@@ -292,6 +292,8 @@ bool DSDataSourceManager::FormerSources::holdsDetails() const {
 
 bool DSDataSourceManager::HasOnlyFormerSources() const {
   if (!former_ || former_->links != linksText()) return false;
+  // Whoever opens a file takes its groups for those over the tables that the report needs.
+  if (!former_->holdsDetails() && needOtherTables(former_->lists)) return false;
   // A file that is read takes a range which ends at the details for records, not for groups.
   const bool fitGroups = former_->holdsDetails() || former_->ranges.front().last < detailLevel();
   return fitGroups &&

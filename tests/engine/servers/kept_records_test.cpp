@@ -521,6 +521,8 @@ TEST_CASE("Groups of a server stay when hidden details or totals want other tabl
         edit == ShowColumn ? void(edited.show("shelves.height")) : removeLast(edited.footer(1));
         edited.document().SetModified(true);
         CHECK_THROWS(groupsOf(edited));
+        KeptGoods lacking(edited.save(FileFormat::Current, true, true, "lacking.rpt"));
+        CHECK_THROWS(groupsOf(lacking));  // They would pass for those over the other tables.
         edit == ShowColumn ? removeLast(edited.details()) : addTotal(edited);
         edited.document().SetModified(true);
         CHECK(groupsOf(edited) == groups);
