@@ -116,3 +116,32 @@ TEST_CASE("Conditions that ask for a value follow it when it gets another type")
   book.report.document().DiscardFormattedPages({.alsoStates = true, .recursive = true});
   CHECK_THROWS(book.page(1));
 }
+
+TEST_CASE("Conditions of a format go with the type whose values they read") {
+  const struct {
+    std::string before, after, condition;
+    bool stays;
+  } cases[] = {
+      {"1", "'a'", "CurrentFieldValue > 0", false},
+      {"'a'", "1", "Length (CurrentFieldValue) > 3", false},
+      {"CDateTime (2024, 1, 2, 3, 4, 5)", "CDate (2024, 1, 2)", "Hour (CurrentFieldValue) > 3", false},
+      {"CDate (2024, 1, 2)", "CDateTime (2024, 1, 2, 3, 4, 5)", "CurrentFieldValue > CDate (2024, 1, 1)",
+       true},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(c.after);
+    Book book({"a1"});
+    RDFormulaFieldDefinition& value = book.report.addFormula("Value", c.before);
+    RDFieldObject& shown = book.show(book.footer(), value);
+    RDFieldFormat format = *shown.GetFieldFormat();
+    format.common.SetFormula(CommonAttribute::SuppressIfDuplicated,
+                             book.report.conditional(kFlagAttribute, c.condition, &value));
+    must(shown.SetFieldFormat(format));
+    CHECK_NOTHROW(book.page(1));
+    value.SetFormulaText(c.after);
+    must(value.Compile());
+    book.report.document().DiscardFormattedPages({.alsoStates = true, .recursive = true});
+    CHECK_NOTHROW(book.page(1));
+    CHECK(shown.GetFieldFormat()->HasFormulas() == c.stays);
+  }
+}
