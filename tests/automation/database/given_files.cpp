@@ -454,33 +454,39 @@ TEST_CASE("Several files of one name that have moved with a report are told apar
     }
 }
 
+// They add the table of a file that makeShop has made, in this folder with its last separator.
+static const std::function<void(const client::Report&, const std::string&)> kWaysToAddTable[] = {
+    [](const auto& report, const std::string& folder) { report.Database().Tables().Add(folder + "t.dbf"); },
+    [](const auto& report, const std::string& folder) {
+      report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", folder + "shop.db");
+    },
+};
+
+static void moveYears(const std::string& from, const std::string& to) {
+  fs::create_directory(to);
+  for (const char* year : {"/2023", "/2024"}) fs::rename(from + year, to + year);
+}
+
 TEST_CASE("A table that a moved report gets stays apart from one whose file has the same name") {
   const client::Application application = client::Application::create();
-  const std::function<void(const client::Report&, const std::string&)> ways[] = {
-      [](const auto& report, const std::string& place) { report.Database().Tables().Add(place + "/t.dbf"); },
-      [](const auto& report, const std::string& place) {
-        report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", place + "/shop.db");
-      },
-  };
-  for (const auto& addTable : ways) {
-    CAPTURE(&addTable - ways);
+  for (const auto& addTable : kWaysToAddTable) {
+    CAPTURE(&addTable - kWaysToAddTable);
     const TestFolder folder;
     for (const char* year : {"2023", "2024"}) makeShop(folder, year);
     std::string place = folder.path;
     const auto moveTo = [&](const std::string& name) {
       const std::string before = std::exchange(place, folder / name);
-      fs::create_directory(place);
-      for (const char* year : {"/2023", "/2024"}) fs::rename(before + year, place + year);
+      moveYears(before, place);
     };
     {
       const client::Report report = application.NewReport();
-      addTable(report, place + "/2024");
+      addTable(report, place + "/2024/");
       report.Save(place + "/2024/list.rpt");
     }
     moveTo("second");
     {
       const client::Report report = application.OpenReport(place + "/2024/list.rpt");
-      addTable(report, place + "/2023");
+      addTable(report, place + "/2023/");
       report.Save(place + "/2024/list.rpt");
     }
     moveTo("third");
@@ -492,14 +498,8 @@ TEST_CASE("A table that a moved report gets stays apart from one whose file has 
 TEST_CASE("A file beside a moved report, known by a relative path, is told apart from one of the same name") {
   const fs::path before = fs::current_path();
   const client::Application application = client::Application::create();
-  const std::function<void(const client::Report&, const std::string&)> ways[] = {
-      [](const auto& report, const std::string& place) { report.Database().Tables().Add(place + "t.dbf"); },
-      [](const auto& report, const std::string& place) {
-        report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", place + "shop.db");
-      },
-  };
-  for (const auto& addTable : ways) {
-    CAPTURE(&addTable - ways);
+  for (const auto& addTable : kWaysToAddTable) {
+    CAPTURE(&addTable - kWaysToAddTable);
     const TestFolder folder;
     for (const char* year : {"2023", "2024"}) makeShop(folder, year);
     fs::current_path(folder / "2024");
@@ -513,8 +513,7 @@ TEST_CASE("A file beside a moved report, known by a relative path, is told apart
     std::string place = folder.path;
     for (const char* name : {"second", "third"}) {
       const std::string from = std::exchange(place, folder / name);
-      fs::create_directory(place);
-      for (const char* year : {"/2023", "/2024"}) fs::rename(from + year, place + year);
+      moveYears(from, place);
       const std::string path = place + "/2024/list.rpt";
       const client::Report report = application.OpenReport(path);
       CHECK(rowsOf(documentOf(report.get()), {"t.K", "t_1.K"}) == TextRows{{"2024", "2023"}});

@@ -498,7 +498,8 @@ TEST_CASE("Groups of a server are formed with the tables that the hidden details
   }
 }
 
-TEST_CASE("Groups of a server stay when hidden details or totals want other tables, and serve again without") {
+TEST_CASE(
+    "Groups of a server stay when hidden details or totals want other tables, and serve again without") {
   enum Edit { ShowColumn, RemoveTotal };
   for (const Edit edit : {ShowColumn, RemoveTotal})
     for (const bool isOpened : {false, true}) {
@@ -777,14 +778,19 @@ TEST_CASE("Groups of a server are formed anew when the SQL expression that they 
     }
 }
 
+// Groups of a server, for a selection that may name the formula "Dear".
+static std::string formDearGroups(KeptGoods& report, const char* selection) {
+  report.formGroupsOnServer();
+  report.addFormula("Dear", "{goods.price} > 5");
+  return report.groupsFor(selection);
+}
+
 TEST_CASE("Groups of a server stay when their table gets another name") {
   for (const char* selection : {"", "{goods.price} > 5", "{@Dear}"}) {
     CAPTURE(selection);
     const SampleDatabase shop(BackEnd::Sqlite, kPrices);
     KeptGoods report(shop);
-    report.formGroupsOnServer();
-    report.addFormula("Dear", "{goods.price} > 5");
-    const std::string groups = report.groupsFor(selection);
+    const std::string groups = formDearGroups(report, selection);
     shop.execute("DELETE FROM goods");
     must(report.definition().GetDatabaseDefinition().SetTableAlias(0, "wares"));
     CHECK(report.LinkedReport::read({&report.field("wares.shelf")}) == groups);
@@ -796,9 +802,7 @@ TEST_CASE("Groups of a server stay when the formula that selects them gets anoth
     CAPTURE(selection);
     const SampleDatabase shop(BackEnd::Sqlite, kPrices);
     KeptGoods report(shop);
-    report.formGroupsOnServer();
-    report.addFormula("Dear", "{goods.price} > 5");
-    const std::string groups = report.groupsFor(selection);
+    const std::string groups = formDearGroups(report, selection);
     KeptGoods opened(report.save(FileFormat::Current));
     shop.execute("DELETE FROM goods");
     for (KeptGoods* each : {&report, &opened}) {
