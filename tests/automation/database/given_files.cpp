@@ -171,6 +171,26 @@ TEST_CASE(
   }
 }
 
+// A report over the shop that makeShop has made in this folder, or over a data file there.
+static void saveListIn(const std::string& folder, bool isServer, const std::string& dataFile) {
+  const client::Report report = client::Application::create().NewReport();
+  if (isServer)
+    report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", folder + "shop.db");
+  else
+    report.Database().Tables().Add(folder + dataFile);
+  report.Sections()["D"].AddFieldObject("{t.k}", 0, 0);
+  report.Save(folder + "list.rpt");
+}
+
+static void leadTable(const client::Report& report, bool isServer, const std::string& folder) {
+  const client::DatabaseTable table = report.Database().Tables()[1];
+  if (isServer)
+    table.SetLogOnInfo(folder + "/shop.db");
+  else
+    table.setLocation(folder + "/t.dbf");
+  report.DiscardSavedData();
+}
+
 // The report lies beside a file of the same name, which is the one that it was designed over.
 TEST_CASE("A table that a program leads to a missing file reads no other one in its place") {
   const client::Application application = client::Application::create();
@@ -180,26 +200,13 @@ TEST_CASE("A table that a program leads to a missing file reads no other one in 
     const TestFolder folder;
     for (const char* name : {"first", "june"}) makeShop(folder, name);
     writeFile(folder / "first/tables.ddf", "[xBase tables]\nt = t.dbf\n");
-    {
-      const client::Report report = application.NewReport();
-      if (isServer)
-        report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", folder / "first/shop.db");
-      else
-        report.Database().Tables().Add(folder / (std::string("first/") + source));
-      report.Sections()["D"].AddFieldObject("{t.k}", 0, 0);
-      report.Save(folder / "first/list.rpt");
-    }
+    saveListIn(folder / "first/", isServer, source);
     fs::rename(folder / "first", folder / "now");
     fs::rename(folder / "june", folder / "away");
     const client::Report report = application.OpenReport(folder / "now/list.rpt");
-    const client::DatabaseTable table = report.Database().Tables()[1];
     report.setMorePrintEngineErrorMessages(false);
     const auto lead = [&](const std::string& place) {
-      if (isServer)
-        table.SetLogOnInfo(place + "/shop.db");
-      else
-        table.setLocation(place + "/t.dbf");
-      report.DiscardSavedData();
+      leadTable(report, isServer, place);
     };
     const auto failsAt = [&](const std::string& place) {
       return failureOf([&] { report.ReadRecords(); }).find(place) != std::string::npos;
@@ -231,26 +238,13 @@ TEST_CASE(
     const bool isServer = file == std::string_view("shop.db");
     const TestFolder folder;
     for (const char* name : {"first", "june"}) makeShop(folder, name);
-    {
-      const client::Report report = application.NewReport();
-      if (isServer)
-        report.Database().Tables().Add("t", {}, {}, {}, "XQSODBC.DLL", folder / "first/shop.db");
-      else
-        report.Database().Tables().Add(folder / "first/t.dbf");
-      report.Sections()["D"].AddFieldObject("{t.k}", 0, 0);
-      report.Save(folder / "first/list.rpt");
-    }
+    saveListIn(folder / "first/", isServer, "t.dbf");
     fs::rename(folder / "first", folder / "now");
     fs::current_path(folder / "");
     const client::Report report = application.OpenReport("now/list.rpt");
-    const client::DatabaseTable table = report.Database().Tables()[1];
     report.setMorePrintEngineErrorMessages(false);
     const auto lead = [&](const std::string& place) {
-      if (isServer)
-        table.SetLogOnInfo(place + "/shop.db");
-      else
-        table.setLocation(place + "/t.dbf");
-      report.DiscardSavedData();
+      leadTable(report, isServer, place);
     };
     const auto shownAt = [&](const std::string& place) {
       lead(place);
