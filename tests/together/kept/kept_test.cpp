@@ -466,6 +466,18 @@ std::string pageSelecting(const StockReport& shown, const std::string& selection
   return job->RenderEPF({}, selection, 1, &bytes, kCaller) == S_OK ? wordsOfStream(bytes) : "failed";
 }
 
+// Reports over the stock, and the file of one.
+struct KeptStock {
+  StockReport savedAndOpened(const StockReport& shown) const {
+    shown.report.Save(folder / "kept.rpt");
+    return StockReport(application.OpenReport(folder / "kept.rpt"));
+  }
+
+  const Application application = Application::create();
+  const StockDatabase stock;
+  const TestFolder folder;
+};
+
 }  // namespace
 
 TEST_CASE("What was read is given up only when its successor is complete") {
@@ -482,10 +494,8 @@ TEST_CASE("What was read is given up only when its successor is complete") {
       });
 }
 
-TEST_CASE("A report keeps its records after a program has discarded those of a subreport") {
-  const Application application = Application::create();
-  const StockDatabase stock;
-  const TestFolder folder;
+TEST_CASE_FIXTURE(KeptStock,
+                  "A report keeps its records after a program has discarded those of a subreport") {
   const StockReport shown(application, stock.server());
   const std::string pages = shown.pages();
   for (const bool printsAgain : {false, true}) {
@@ -499,11 +509,9 @@ TEST_CASE("A report keeps its records after a program has discarded those of a s
   }
 }
 
-TEST_CASE(
+TEST_CASE_FIXTURE(
+    KeptStock,
     "A file has the records of before an option for reading was turned, also if groups came or went since") {
-  const Application application = Application::create();
-  const StockDatabase stock;
-  const TestFolder folder;
   const StockDesign plain, boxes{.groups = {"box", "shelf"}};
   for (const auto& [before, now] : {std::pair{plain, boxes}, {boxes, plain}})
     for (const bool looksMeanwhile : {false, true}) {
@@ -522,8 +530,7 @@ TEST_CASE(
       StockDesign changed = now;
       changed.convertsMemos = true;
       shown.Change(looksMeanwhile ? now : before, changed);
-      shown.report.Save(folder / "kept.rpt");
-      const StockReport opened(application.OpenReport(folder / "kept.rpt"));
+      const StockReport opened = savedAndOpened(shown);
       opened.Change(now, before);
       CHECK(opened.pages() == pages);
       shown.Change(changed, before);
@@ -533,10 +540,9 @@ TEST_CASE(
   DialogScript::failures();  // The driver's own messages.
 }
 
-TEST_CASE("A file that has the records of before another option shows those that its selection selects") {
-  const Application application = Application::create();
-  const StockDatabase stock;
-  const TestFolder folder;
+TEST_CASE_FIXTURE(
+    KeptStock,
+    "A file that has the records of before another option shows those that its selection selects") {
   const StockDesign few{.selection = 1};
   StockDesign fewer{.selection = 5};
   std::string pages[2];
@@ -554,10 +560,9 @@ TEST_CASE("A file that has the records of before another option shows those that
   DialogScript::failures();  // The driver's own messages.
 }
 
-TEST_CASE("After another option, a file shows no groups that its server has formed for another selection") {
-  const Application application = Application::create();
-  const StockDatabase stock;
-  const TestFolder folder;
+TEST_CASE_FIXTURE(
+    KeptStock,
+    "After another option, a file shows no groups that its server has formed for another selection") {
   for (const auto& [read, now] : {std::pair{1u, 2u}, {2u, 1u}}) {
     CAPTURE(read);
     const StockDesign before{.selection = read, .hidesDetails = true, .serverGroups = true};
@@ -576,10 +581,8 @@ TEST_CASE("After another option, a file shows no groups that its server has form
   DialogScript::failures();  // The driver's own messages.
 }
 
-TEST_CASE("A report that has lost a group since its server formed them is saved with its data") {
-  const Application application = Application::create();
-  const StockDatabase stock;
-  const TestFolder folder;
+TEST_CASE_FIXTURE(KeptStock,
+                  "A report that has lost a group since its server formed them is saved with its data") {
   const StockDesign two{.hidesDetails = true, .serverGroups = true, .groups = {"shelf", "box"}};
   StockDesign one = two;
   one.groups = {"shelf"};
@@ -596,11 +599,9 @@ TEST_CASE("A report that has lost a group since its server formed them is saved 
   }
 }
 
-TEST_CASE(
+TEST_CASE_FIXTURE(
+    KeptStock,
     "A file tells for which selection a server has formed its groups, also if another group came since") {
-  const Application application = Application::create();
-  const StockDatabase stock;
-  const TestFolder folder;
   for (const auto& [read, now] : {std::pair{0u, 1u}, {1u, 2u}, {1u, 0u}}) {
     CAPTURE(read);
     CAPTURE(now);
@@ -615,8 +616,7 @@ TEST_CASE(
     StockDesign grouped = other;
     grouped.groups = {"kind", "shelf"};
     shown.Change(other, grouped);
-    shown.report.Save(folder / "kept.rpt");
-    const StockReport opened(application.OpenReport(folder / "kept.rpt"));
+    const StockReport opened = savedAndOpened(shown);
     opened.Change(grouped, other);
     if (!now) CHECK_THROWS(opened.pages());  // They are not all groups.
     opened.Change(other, before);
@@ -626,10 +626,8 @@ TEST_CASE(
   DialogScript::failures();  // The driver's own messages.
 }
 
-TEST_CASE("A file has what a subreport has read by itself since the report's data were discarded") {
-  const Application application = Application::create();
-  const StockDatabase stock;
-  const TestFolder folder;
+TEST_CASE_FIXTURE(KeptStock,
+                  "A file has what a subreport has read by itself since the report's data were discarded") {
   const StockReport shown(application, stock.server());
   const StockReport rooms(subreportNamed(shown.report, "Rooms"));
   giveLeast(rooms.report, 0);
@@ -678,10 +676,9 @@ TEST_CASE(
   DialogScript::failures();  // The driver's own messages.
 }
 
-TEST_CASE("A file has the records for a parameter's value that the report uses only since its last run") {
-  const Application application = Application::create();
-  const StockDatabase stock;
-  const TestFolder folder;
+TEST_CASE_FIXTURE(
+    KeptStock,
+    "A file has the records for a parameter's value that the report uses only since its last run") {
   for (const bool isInSelection : {true, false}) {
     CAPTURE(isInSelection);
     const StockReport shown(application, stock.server());
@@ -703,10 +700,8 @@ TEST_CASE("A file has the records for a parameter's value that the report uses o
   }
 }
 
-TEST_CASE("A report that has its former parameter value again is saved with the records of that") {
-  const Application application = Application::create();
-  const StockDatabase stock;
-  const TestFolder folder;
+TEST_CASE_FIXTURE(KeptStock,
+                  "A report that has its former parameter value again is saved with the records of that") {
   const std::string path = folder / "kept.rpt";
   std::string pages;
   {
@@ -729,10 +724,9 @@ TEST_CASE("A report that has its former parameter value again is saved with the 
   CHECK(again.pages() == pages);
 }
 
-TEST_CASE("A report that is opened for another value of its parameter is saved with the new records only") {
-  const Application application = Application::create();
-  const StockDatabase stock;
-  const TestFolder folder;
+TEST_CASE_FIXTURE(
+    KeptStock,
+    "A report that is opened for another value of its parameter is saved with the new records only") {
   const std::string path = folder / "kept.rpt";
   const auto sourcesOf = [](const Report& report) {
     return documentOf(report.get()).GetDataSourceManager()->GetDataSourceCount();
@@ -784,10 +778,8 @@ TEST_CASE("A running total goes by a parameter's latest value, also if only its 
   CHECK(pages == shown.pages());
 }
 
-TEST_CASE("Without its database, an opened report keeps the groups that its server has formed") {
-  const Application application = Application::create();
-  const StockDatabase stock;
-  const TestFolder folder;
+TEST_CASE_FIXTURE(KeptStock,
+                  "Without its database, an opened report keeps the groups that its server has formed") {
   // They lack the price.
   const StockDesign design{.selection = 5, .hidesDetails = true, .serverGroups = true};
   const StockReport shown(application, stock.server(), design);
@@ -811,11 +803,9 @@ TEST_CASE("Without its database, an opened report keeps the groups that its serv
   DialogScript::failures();  // The driver's own messages.
 }
 
-TEST_CASE(
+TEST_CASE_FIXTURE(
+    KeptStock,
     "A file has the groups that a server has formed, also where the report has got named groups since") {
-  const Application application = Application::create();
-  const StockDatabase stock;
-  const TestFolder folder;
   const StockDesign before{.hidesDetails = true, .serverGroups = true};
   StockDesign now = before;
   now.named = 2;
@@ -824,16 +814,14 @@ TEST_CASE(
   const std::string pages = shown.pages();
   stock.setAway(true);
   shown.Change(before, now);
-  shown.report.Save(folder / "kept.rpt");
-  const StockReport opened(application.OpenReport(folder / "kept.rpt"));
+  const StockReport opened = savedAndOpened(shown);
   opened.Change(now, before);
   CHECK(opened.pages() == pages);
 }
 
-TEST_CASE("Without its database, an opened report keeps groups of a server that show a value of \"Others\"") {
-  const Application application = Application::create();
-  const StockDatabase stock;
-  const TestFolder folder;
+TEST_CASE_FIXTURE(
+    KeptStock,
+    "Without its database, an opened report keeps groups of a server that show a value of \"Others\"") {
   const StockReport shown(
       application, stock.server(),
       {.hidesDetails = true, .serverGroups = true, .groups = {"shelf", "box"}, .largestOnly = true});
@@ -842,8 +830,7 @@ TEST_CASE("Without its database, an opened report keeps groups of a server that 
   shown.pages();
   stock.setAway(true);
   header.AddFieldObject("{goods.shelf}", 0, 0);  // Older versions had it from the server.
-  shown.report.Save(folder / "kept.rpt");
-  const StockReport opened(application.OpenReport(folder / "kept.rpt"));
+  const StockReport opened = savedAndOpened(shown);
   CHECK(failureOf([&] { opened.pages(); }) == "");
   stock.setAway(false);
   DialogScript::failures();  // The driver's own messages.
@@ -876,10 +863,8 @@ TEST_CASE("A running total that an opened report gets counts \"Others\" as in al
   }
 }
 
-TEST_CASE("Without its database, an opened report shows the details of a group more than once") {
-  const Application application = Application::create();
-  const StockDatabase stock;
-  const TestFolder folder;
+TEST_CASE_FIXTURE(KeptStock,
+                  "Without its database, an opened report shows the details of a group more than once") {
   const StockReport shown(application, stock.server(), {.hidesDetails = true, .serverGroups = true});
   const std::string pages = shown.pages(), group = shown.pagesOfGroup(0);
   CHECK(shown.pages() == pages);  // The file has the group's records all the same.
@@ -906,10 +891,8 @@ TEST_CASE("Without its database, a report that shows one group keeps the subrepo
   CHECK(shown.pages() == pages);
 }
 
-TEST_CASE("After another order of the groups, a file shows no group with the records of another one") {
-  const Application application = Application::create();
-  const StockDatabase stock;
-  const TestFolder folder;
+TEST_CASE_FIXTURE(
+    KeptStock, "After another order of the groups, a file shows no group with the records of another one") {
   const struct {
     std::vector<std::string> groups;
     std::string opened;
@@ -924,8 +907,7 @@ TEST_CASE("After another order of the groups, a file shows no group with the rec
       const StockReport shown(application, stock.server(), design);
       const std::string before = shown.pagesOfGroup(group);
       shown.Change(design, reordered);
-      shown.report.Save(folder / "kept.rpt");
-      const StockReport opened(application.OpenReport(folder / "kept.rpt"));
+      const StockReport opened = savedAndOpened(shown);
       const StockReport fresh(application, stock.server(), reordered);
       const std::string now = fresh.pagesOfGroup(group);
       CHECK(now != before);
@@ -1012,10 +994,8 @@ TEST_CASE("What a program selects holds for all who select nothing, also after a
   }
 }
 
-TEST_CASE("A file tells with which value its records were read, also where its selection does without") {
-  const Application application = Application::create();
-  const StockDatabase stock;
-  const TestFolder folder;
+TEST_CASE_FIXTURE(
+    KeptStock, "A file tells with which value its records were read, also where its selection does without") {
   const std::string path = folder / "kept.rpt";
   const StockDesign design{.selection = 6, .least = 1};
   const StockReport shown(application, stock.server(), design);
@@ -1033,10 +1013,8 @@ TEST_CASE("A file tells with which value its records were read, also where its s
   CHECK(again.pages() == pages);
 }
 
-TEST_CASE("An opened report that has read its database finds all records of another selection there") {
-  const Application application = Application::create();
-  const StockDatabase stock;
-  const TestFolder folder;
+TEST_CASE_FIXTURE(
+    KeptStock, "An opened report that has read its database finds all records of another selection there") {
   const StockDesign kept{.selection = 7, .least = 2}, wider{.selection = 6, .least = 2};
   const StockReport shown(application, stock.server(), kept);
   shown.pages();
@@ -1053,10 +1031,8 @@ TEST_CASE("An opened report that has read its database finds all records of anot
   }
 }
 
-TEST_CASE("A file tells for which selection it has all records, also where its report selects more") {
-  const Application application = Application::create();
-  const StockDatabase stock;
-  const TestFolder folder;
+TEST_CASE_FIXTURE(KeptStock,
+                  "A file tells for which selection it has all records, also where its report selects more") {
   const std::string path = folder / "kept.rpt", more = kSelections[7],
                     fewer = more + " and {goods.shelf} > 5";
   for (const bool areGroups : {false, true}) {
@@ -1102,10 +1078,8 @@ TEST_CASE("A file tells for which selection it has all records, also where its r
   DialogScript::failures();  // The driver's own messages.
 }
 
-TEST_CASE("Without its database, an opened report keeps its records whatever fails one after another") {
-  const Application application = Application::create();
-  const StockDatabase stock;
-  const TestFolder folder;
+TEST_CASE_FIXTURE(
+    KeptStock, "Without its database, an opened report keeps its records whatever fails one after another") {
   const StockReport shown(application, stock.server(), {.selection = 4});
   const std::string pages = shown.pages();
   shown.report.Save(folder / "kept.rpt");
@@ -1122,10 +1096,8 @@ TEST_CASE("Without its database, an opened report keeps its records whatever fai
   DialogScript::failures();  // The driver's own messages.
 }
 
-TEST_CASE("Without its database, an opened report keeps its records while no more files can be opened") {
-  const Application application = Application::create();
-  const StockDatabase stock;
-  const TestFolder folder;
+TEST_CASE_FIXTURE(
+    KeptStock, "Without its database, an opened report keeps its records while no more files can be opened") {
   const StockReport shown(application, stock.server(), {.selection = 3, .rooms = 2, .serverGroups = true});
   const std::string pages = shown.pages();
   shown.report.Save(folder / "kept.rpt");
@@ -1147,10 +1119,7 @@ TEST_CASE("Without its database, an opened report keeps its records while no mor
   DialogScript::failures();  // The driver's own messages.
 }
 
-TEST_CASE("A file of the older format has no records that its report leaves out") {
-  const Application application = Application::create();
-  const StockDatabase stock;
-  const TestFolder folder;
+TEST_CASE_FIXTURE(KeptStock, "A file of the older format has no records that its report leaves out") {
   const StockDesign cheap{.selection = 4};
   const std::string pages = StockReport(application, stock.server(), cheap).pages();
   for (const size_t seen : {size_t(1), SIZE_MAX}) {  // On the first page, the subreport has yet to be read.
@@ -1167,10 +1136,9 @@ TEST_CASE("A file of the older format has no records that its report leaves out"
   DialogScript::failures();  // The driver's own messages.
 }
 
-TEST_CASE("A save in the older format that would lose the records fails, and leaves the file as it was") {
-  const Application application = Application::create();
-  const StockDatabase stock;
-  const TestFolder folder;
+TEST_CASE_FIXTURE(
+    KeptStock,
+    "A save in the older format that would lose the records fails, and leaves the file as it was") {
   const std::string path = folder / "kept.rpt";
   const StockReport made(application, stock.server());
   const std::string pages = made.pages();
@@ -1188,10 +1156,9 @@ TEST_CASE("A save in the older format that would lose the records fails, and lea
   DialogScript::failures();  // The driver's own messages.
 }
 
-TEST_CASE("A save in the older format that would lose groups of a server fails, also after one was deleted") {
-  const Application application = Application::create();
-  const StockDatabase stock;
-  const TestFolder folder;
+TEST_CASE_FIXTURE(
+    KeptStock,
+    "A save in the older format that would lose groups of a server fails, also after one was deleted") {
   const std::string path = folder / "kept.rpt";
   const StockDesign two{.hidesDetails = true, .serverGroups = true, .groups = {"shelf", "box"}};
   StockDesign one = two;
@@ -1208,10 +1175,8 @@ TEST_CASE("A save in the older format that would lose groups of a server fails, 
   DialogScript::failures();  // The driver's own messages.
 }
 
-TEST_CASE("Without its database, an opened report is saved after it has lost or changed a group") {
-  const Application application = Application::create();
-  const StockDatabase stock;
-  const TestFolder folder;
+TEST_CASE_FIXTURE(KeptStock,
+                  "Without its database, an opened report is saved after it has lost or changed a group") {
   const std::string path = folder / "kept.rpt";
   for (const bool areGroups : {true, false})
     for (const std::vector<std::string>& groups : {std::vector<std::string>{"shelf"}, {"shelf", "kind"}}) {
@@ -1235,10 +1200,9 @@ TEST_CASE("Without its database, an opened report is saved after it has lost or 
   DialogScript::failures();  // The driver's own messages.
 }
 
-TEST_CASE("Records that a selection by the date has found serve another selection only on the same day") {
-  const Application application = Application::create();
-  const StockDatabase stock;
-  const TestFolder folder;
+TEST_CASE_FIXTURE(
+    KeptStock,
+    "Records that a selection by the date has found serve another selection only on the same day") {
   const std::string path = folder / "kept.rpt",
                     // Two days have no record in common.
       selection = "{goods.id} mod 7 = DayOfWeek (CurrentDate) - 1 and {goods.id} > {?Least}";
