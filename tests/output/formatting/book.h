@@ -109,11 +109,18 @@ class Book {
 
   // ---- Its pages
   void fillTables() { report.database().setRows(rows_); }
+  void readRecords() {
+    fillTables();
+    must(readReport(report.document(), source));
+  }
+  // Call it after a change of the design: pages take their values from records that are laid out for it.
+  void followDesign() {
+    report.document().InvalidateData();
+    report.document().DiscardFormattedPages({.alsoStates = true, .recursive = true});
+    readRecords();
+  }
   PFReportFormatter& formatter() {
-    if (!source.get()) {
-      fillTables();
-      must(readReport(report.document(), source));
-    }
+    if (!source.get()) readRecords();
     PFReportFormatter* found = nullptr;
     must(PFReportFormatter::FindOrCreate(*source, nullptr, found));
     return *found;

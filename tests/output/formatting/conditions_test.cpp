@@ -92,6 +92,7 @@ TEST_CASE("Conditions that ask for a value follow it when it gets another type")
   };
   for (const char* value : {"CDateTime (2024, 1, {T.Amount}, 3, 4, 5)", "CDate (2024, 1, {T.Amount})"}) {
     when.SetFormulaText(value);
+    book.followDesign();
     const Ref<PFFormattedPage> page = book.page(1);
     int found = 0;
     for (auto& section : page->GetSections())
@@ -140,7 +141,7 @@ TEST_CASE("Conditions of a format go with the type whose values they read") {
     CHECK_NOTHROW(book.page(1));
     value.SetFormulaText(c.after);
     must(value.Compile());
-    book.report.document().DiscardFormattedPages({.alsoStates = true, .recursive = true});
+    book.followDesign();
     CHECK_NOTHROW(book.page(1));
     CHECK(shown.GetFieldFormat()->HasFormulas() == c.stays);
   }

@@ -430,15 +430,19 @@ static void readFirstRecord(GoodsReport& report) {  // as a viewer who cancels t
   must(report.source->ReadAllRecords(&cancelling));
 }
 
+static std::string firstPageOf(PrintExportJob& job) {
+  Variant page;
+  REQUIRE(job.RenderEPF({}, "", 1, &page, kReader) == S_OK);
+  return wordsOfStream(page);
+}
+
 TEST_CASE("After a viewer's reading was cancelled, a program reads all records, and pages show them") {
   for (const std::string wanted : {"records", "rows", "pages"}) {
     CAPTURE(wanted);
     GoodsReport report(BackEnd::Sqlite);
     readFirstRecord(report);
     PrintExportJob& job = jobOf(report);
-    Variant page;
-    REQUIRE(job.RenderEPF({}, "", 1, &page, kReader) == S_OK);
-    CHECK(wordsOfStream(page) == "1.00");
+    CHECK(firstPageOf(job) == "1.00");
     CHECK_FALSE(job.HasAllRecords());
     uint32_t pages = 0;
     if (wanted == "records") CHECK(job.ReadRecords(kReader) == S_OK);
@@ -446,8 +450,7 @@ TEST_CASE("After a viewer's reading was cancelled, a program reads all records, 
     if (wanted == "pages") CHECK(job.GetNumberOfPages(pages, kReader) == S_OK);
     CHECK(job.HasAllRecords());
     CHECK(job.GetRecordsRead() == 10);
-    REQUIRE(job.RenderEPF({}, "", 1, &page, kReader) == S_OK);
-    CHECK(wordsOfStream(page) == "1.00 2.00 3.00 4.00 5.00 6.00 7.00 8.00 9.00 10.00");
+    CHECK(firstPageOf(job) == "1.00 2.00 3.00 4.00 5.00 6.00 7.00 8.00 9.00 10.00");
   }
 }
 
@@ -463,9 +466,7 @@ TEST_CASE("After a viewer's reading was cancelled, a file has all that another s
     };
     select("{goods.id} < 5");
     readFirstRecord(report);
-    Variant page;
-    REQUIRE(jobOf(report).RenderEPF({}, "", 1, &page, kReader) == S_OK);
-    CHECK(wordsOfStream(page) == "1.00");
+    CHECK(firstPageOf(jobOf(report)) == "1.00");
     select("{goods.id} < 9");
     if (isAway) database.execute("ALTER TABLE goods RENAME TO away");
     report.document().SetSaveDataWithReport(true);
@@ -478,8 +479,7 @@ TEST_CASE("After a viewer's reading was cancelled, a file has all that another s
     if (isAway) database.execute("ALTER TABLE away RENAME TO goods");
     must(failure);
     CHECK(OpenReport(folder / "goods.rpt").document().HasSavedData(true) == !isAway);
-    REQUIRE(jobOf(report).RenderEPF({}, "", 1, &page, kReader) == S_OK);
-    CHECK(wordsOfStream(page) == "1.00 2.00 3.00 4.00 5.00 6.00 7.00 8.00");
+    CHECK(firstPageOf(jobOf(report)) == "1.00 2.00 3.00 4.00 5.00 6.00 7.00 8.00");
   }
 }
 
