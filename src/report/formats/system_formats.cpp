@@ -71,15 +71,9 @@ void fitFormat(RDFieldFormat& format, FieldType before, FieldType now) {
 }
 
 void followNewType(RDFieldFormat& format, FieldType before, FieldType now) {
-  const bool areNumbers = isPlainNumber(before) && isPlainNumber(now);
-  // Conditions that ask for the value would stop the report where it can no longer stand for the former one.
-  const bool keepsConditions = areNumbers || (before == FieldType::Date && now == FieldType::DateTime);
-  RDFieldFormat chosen;
-  if (keepsConditions)
-    chosen = format;
-  else
-    copyValues(format, chosen);
+  const RDFieldFormat chosen = format;
   RDDefaultFieldFormats::GetInstance().CopyDefaultInto(format, now);
+  const bool areNumbers = isPlainNumber(before) && isPlainNumber(now);
   const auto hasDate = [](FieldType type) {
     return type == FieldType::Date || type == FieldType::DateTime;
   };

@@ -17,8 +17,7 @@ void followSystem(RDFieldFormat&, FieldType);
 void keepCurrency(const RDNumericFieldFormatInstance& kept, RDNumericFieldFormatInstance& now);
 
 // Gives a format the default one of a new type. What was chosen for the old type stays as far as both have
-// it, such as the order of a date that gets a time. Conditions stay only where they understand the new
-// values.
+// it, such as the order of a date that gets a time.
 void followNewType(RDFieldFormat&, FieldType before, FieldType now);
 // Fits a format to another type of the same kind: whole numbers may get decimals.
 void fitFormat(RDFieldFormat&, FieldType before, FieldType now);

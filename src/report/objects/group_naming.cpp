@@ -66,10 +66,23 @@ bool KeepsFormatInNewPeriod(const RDFieldFormat& format, const RDFieldDefinition
   return true;
 }
 
-bool TakeFormatOfNewType(RDFieldFormat& format, const RDFieldDefinition& field, FieldType before) {
+// Conditions that ask for the value may not understand the new ones. They would stop the report, also in
+// parts of the format that the new type does not show.
+static void dropFaultyConditions(RDFieldFormat& format, RDFieldDefinition& field) {
+  for (RDFormatOptionsBase* part : std::initializer_list<RDFormatOptionsBase*>{
+           &format.common, &format.number, &format.currency, &format.boolean, &format.date, &format.time,
+           &format.dateTime, &format.string}) {
+    if (!part->SetCurrentFieldValueSource(&field)) continue;
+    QMClearError();
+    part->RemoveFormulas();
+  }
+}
+
+bool TakeFormatOfNewType(RDFieldFormat& format, RDFieldDefinition& field, FieldType before) {
   const FieldType type = formatTypeOf(field);
   if (field.GetValueType() == before || (field.IsGroupNameField() && IsMomentType(type))) return false;
   followNewType(format, before, type);
+  dropFaultyConditions(format, field);
   return true;
 }
 

@@ -24,8 +24,9 @@ void FitFormatToPeriod(RDFieldFormat&, const RDFieldDefinition&);
 // group of dates or times that has only got another period, and if the format is none of the usual ones, so
 // that somebody must have chosen it.
 bool KeepsFormatInNewPeriod(const RDFieldFormat&, const RDFieldDefinition&, FieldType before);
-// Fits the format to the field's new type, and keeps what was chosen where that still has a meaning. Answers
-// false, and changes nothing, if the type is still the same or the field names a group of dates or times.
-bool TakeFormatOfNewType(RDFieldFormat&, const RDFieldDefinition&, FieldType before);
+// Fits the format to the field's new type, and keeps what was chosen where that still has a meaning, also
+// conditions. Answers false, and changes nothing, if the type is still the same or the field names a group of
+// dates or times.
+bool TakeFormatOfNewType(RDFieldFormat&, RDFieldDefinition&, FieldType before);
 
 }  // namespace vr

@@ -250,7 +250,7 @@ void RDTextObject::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t 
     case HintSearchEnded: deleteField(*field); break;  // See FieldDefinitionCommand.
     case HintNameChanged: return InvalidateLayout();   // The design view may show names.
     case HintValueTypeChanged: {
-      const RDFieldDefinition* const shown = field->GetFieldDefinition();
+      RDFieldDefinition* const shown = field->GetFieldDefinition();
       RDFieldFormat format = field->GetFieldFormat();
       if (shown && TakeFormatOfNewType(format, *shown, FieldType(value)))
         field->SetFieldFormat(format);

@@ -119,29 +119,48 @@ TEST_CASE("Conditions that ask for a value follow it when it gets another type")
 }
 
 TEST_CASE("Conditions of a format go with the type whose values they read") {
+  using Format = RDFieldFormat;
+  using Condition = RDFormulaFieldDefinition;
+  const auto hide = [](Format& f, Condition* c) {
+    f.common.SetFormula(CommonAttribute::SuppressIfDuplicated, c);
+  };
+  const auto hideZero = [](Format& f, Condition* c) {
+    f.number.SetFormula(NumericAttribute::SuppressIfZero, c);
+  };
+  const auto limitLines = [](Format& f, Condition* c) {
+    f.string.SetFormula(StringAttribute::MaxNumberOfLines, c);
+  };
   const struct {
-    std::string before, after, condition;
+    std::string before, after;
+    void (*put)(Format&, Condition*);
+    int32_t attribute;
+    std::string condition;
     bool stays;
   } cases[] = {
-      {"1", "'a'", "CurrentFieldValue > 0", false},
-      {"'a'", "1", "Length (CurrentFieldValue) > 3", false},
-      {"CDateTime (2024, 1, 2, 3, 4, 5)", "CDate (2024, 1, 2)", "Hour (CurrentFieldValue) > 3", false},
-      {"CDate (2024, 1, 2)", "CDateTime (2024, 1, 2, 3, 4, 5)", "CurrentFieldValue > CDate (2024, 1, 1)",
-       true},
+      {"1", "'a'", hide, kFlagAttribute, "CurrentFieldValue > 0", false},
+      {"1", "'a'", hide, kFlagAttribute, "{T.Amount} > 0", true},
+      {"1", "$1", hide, kFlagAttribute, "CurrentFieldValue > 0", true},
+      {"1", "'a'", hideZero, kFlagAttribute, "CurrentFieldValue > 0", false},
+      {"'a'", "1", hide, kFlagAttribute, "Length (CurrentFieldValue) > 3", false},
+      {"'a'", "1", limitLines, kNumberAttribute, "Length (CurrentFieldValue)", false},
+      {"CDateTime (2024, 1, 2, 3, 4, 5)", "CDate (2024, 1, 2)", hide, kFlagAttribute,
+       "Hour (CurrentFieldValue) > 3", false},
+      {"CDate (2024, 1, 2)", "CDateTime (2024, 1, 2, 3, 4, 5)", hide, kFlagAttribute,
+       "CurrentFieldValue > CDate (2024, 1, 1)", true},
   };
   for (const auto& c : cases) {
     CAPTURE(c.after);
+    CAPTURE(c.condition);
     Book book({"a1"});
     RDFormulaFieldDefinition& value = book.report.addFormula("Value", c.before);
     RDFieldObject& shown = book.show(book.footer(), value);
     RDFieldFormat format = *shown.GetFieldFormat();
-    format.common.SetFormula(CommonAttribute::SuppressIfDuplicated,
-                             book.report.conditional(kFlagAttribute, c.condition, &value));
+    c.put(format, book.report.conditional(c.attribute, c.condition, &value));
     must(shown.SetFieldFormat(format));
     CHECK_NOTHROW(book.page(1));
     value.SetFormulaText(c.after);
     must(value.Compile());
-    book.followDesign();
+    CHECK_NOTHROW(book.followDesign());
     CHECK_NOTHROW(book.page(1));
     CHECK(shown.GetFieldFormat()->HasFormulas() == c.stays);
   }
