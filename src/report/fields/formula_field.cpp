@@ -212,6 +212,8 @@ ErrorCode RDFormulaFieldDefinition::Compile() {
   host->SetPrintDateTime(printed.day == kNoDate ? host->GetPrintDate() : printed.day,
                          printed.seconds == kNoTime ? host->GetPrintTime() : printed.seconds);
 
+  // A field that it names may get another type by being compiled for it. A format then replaces its formulas.
+  const FieldReference untilDone(nullptr, IsUsed() ? this : nullptr, CountedAs::Hold);
   const CompilerScope compiler(true);
   const FlagScope deaf(*this, ignoresChanges_);
   FLFormulaCompileService& service = host->GetCompileService();

@@ -72,6 +72,8 @@ void fitFormat(RDFieldFormat& format, FieldType before, FieldType now) {
 
 void followNewType(RDFieldFormat& format, FieldType before, FieldType now) {
   const RDFieldFormat chosen = format;
+  // Nobody would find a faulty condition in a part that the new type does not show.
+  format = RDFieldFormat();
   RDDefaultFieldFormats::GetInstance().CopyDefaultInto(format, now);
   const bool areNumbers = isPlainNumber(before) && isPlainNumber(now);
   const auto hasDate = [](FieldType type) {

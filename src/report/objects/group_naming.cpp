@@ -66,16 +66,17 @@ bool KeepsFormatInNewPeriod(const RDFieldFormat& format, const RDFieldDefinition
   return true;
 }
 
-// Conditions that ask for the value may not understand the new ones. They would stop the report, also in
-// parts of the format that the new type does not show.
+// Conditions that ask for the value may not understand the new ones. They would stop the report.
 static void dropFaultyConditions(RDFieldFormat& format, RDFieldDefinition& field) {
-  for (RDFormatOptionsBase* part : std::initializer_list<RDFormatOptionsBase*>{
-           &format.common, &format.number, &format.currency, &format.boolean, &format.date, &format.time,
-           &format.dateTime, &format.string}) {
-    if (!part->SetCurrentFieldValueSource(&field)) continue;
+  const auto check = [&](RDFormatOptionsBase& part) {
+    if (!part.SetCurrentFieldValueSource(&field)) return;
     QMClearError();
-    part->RemoveFormulas();
-  }
+    part.RemoveFormulas();
+  };
+  check(format.common);
+  check(format.number);
+  check(format.date);
+  check(format.time);
 }
 
 bool TakeFormatOfNewType(RDFieldFormat& format, RDFieldDefinition& field, FieldType before) {

@@ -138,7 +138,9 @@ TEST_CASE("Conditions of a format go with the type whose values they read") {
     bool stays;
   } cases[] = {
       {"1", "'a'", hide, kFlagAttribute, "CurrentFieldValue > 0", false},
+      {"1", "'a'", hide, kFlagAttribute, "{@Value} > 0", false},
       {"1", "'a'", hide, kFlagAttribute, "{T.Amount} > 0", true},
+      {"1", "'a'", hideZero, kFlagAttribute, "{@Other} > 0", false},
       {"1", "$1", hide, kFlagAttribute, "CurrentFieldValue > 0", true},
       {"1", "'a'", hideZero, kFlagAttribute, "CurrentFieldValue > 0", false},
       {"'a'", "1", hide, kFlagAttribute, "Length (CurrentFieldValue) > 3", false},
@@ -154,9 +156,12 @@ TEST_CASE("Conditions of a format go with the type whose values they read") {
     Book book({"a1"});
     RDFormulaFieldDefinition& value = book.report.addFormula("Value", c.before);
     RDFieldObject& shown = book.show(book.footer(), value);
-    RDFieldFormat format = *shown.GetFieldFormat();
-    c.put(format, book.report.conditional(c.attribute, c.condition, &value));
-    must(shown.SetFieldFormat(format));
+    book.report.addFormula("Other", "{@Value}");
+    {
+      RDFieldFormat format = *shown.GetFieldFormat();
+      c.put(format, book.report.conditional(c.attribute, c.condition, &value));
+      must(shown.SetFieldFormat(format));
+    }
     CHECK_NOTHROW(book.page(1));
     value.SetFormulaText(c.after);
     must(value.Compile());
