@@ -198,13 +198,17 @@ ErrorCode DSReportAnalysis::compareSummaries(Run& run) {
     for (RDSummaryFieldDefinition* summary : summaries)
       if (!FindRefersTo(summaries_, summary) && addDeliveredSummary(*summary, run))
         run.changes.Add(Change::Summaries);
-  if (!suitAll(summaries_, summaries,
-               [&](auto& item, auto& summary) { return item.IsChanged(summary, run.formulas); })) {
+  const auto isChanged = [&](auto& item, auto& summary) {
+    return item.IsChanged(summary, run.formulas);
+  };
+  if (!suitAll(summaries_, summaries, isChanged)) {
     run.changes.Add(Change::Summaries);
     if (!coversDetails_) run.changes.Add(Change::ReadFields);
-    summaries_.clear();
+    // Groups of a server may only be kept for a file, which is to tell where the others lie.
+    std::erase_if(summaries_, [&](auto& item) { return isChanged(*item, *item->GetField()); });
     for (RDSummaryFieldDefinition* summary : summaries)
-      summaries_.push_back(std::make_unique<DSSummaryAssociationItem>(summary));
+      if (!FindRefersTo(summaries_, summary))
+        summaries_.push_back(std::make_unique<DSSummaryAssociationItem>(summary));
   }
   if (std::ranges::any_of(summaries, RestsOnTextOrder)) run.restsOnTextOrder(Change::Summaries);
   return 0;

@@ -626,6 +626,27 @@ TEST_CASE_FIXTURE(
   DialogScript::failures();  // The driver's own messages.
 }
 
+TEST_CASE_FIXTURE(
+    KeptStock,
+    "A file has the totals of a server's groups, also if a look has failed and another total came since") {
+  const StockDesign few{.selection = 1, .hidesDetails = true, .serverGroups = true};
+  StockDesign all = few;
+  all.selection = 0;
+  StockDesign highest = all;
+  highest.showsHighest = true;
+  const StockReport shown(application, stock.server(), few);
+  const std::string pages = shown.pages();
+  stock.setAway(true);
+  shown.Change(few, all);
+  CHECK_THROWS(shown.pages());
+  shown.Change(all, highest);
+  const StockReport opened = savedAndOpened(shown);
+  opened.Change(highest, few);
+  CHECK(opened.pages() == pages);
+  stock.setAway(false);
+  DialogScript::failures();  // The driver's own messages.
+}
+
 TEST_CASE_FIXTURE(KeptStock,
                   "A file has what a subreport has read by itself since the report's data were discarded") {
   const StockReport shown(application, stock.server());
