@@ -306,6 +306,8 @@ ErrorCode DSDataSourceManager::CheckStorable() const {
 
 ErrorCode DSDataSourceManager::TakeFormerRecords(bool& any) {
   bool areFormerGroups = false;  // A server has formed them. They are saved as they are.
+  // With a fault in the report, no run has compared them with it.
+  if (rangesStale_ && HoldsServerGroups()) former_ = setGroupsAside();
   if (HasOnlyFormerSources()) {
     bringBack(std::move(former_));
     areFormerGroups = HoldsServerGroups();
@@ -322,6 +324,8 @@ ErrorCode DSDataSourceManager::TakeFormerRecords(bool& any) {
   }
   any = areFormerGroups;
   for (const Ref<DSDataSourceNodeList>& list : Lists(lists_)) {
+    // Without records, an analysis that needs the database would only fail.
+    if (std::ranges::none_of(list->GetDataSources(), &DSDataSourceBase::HasSavedData)) continue;
     // After a failure the list is still outdated.
     if (!areFormerGroups && list->IsOutdated() && list->Analyse({})) QMClearError();
     const bool isCurrent = areFormerGroups || !list->IsOutdated();

@@ -466,6 +466,17 @@ std::string pageSelecting(const StockReport& shown, const std::string& selection
   return job->RenderEPF({}, selection, 1, &bytes, kCaller) == S_OK ? wordsOfStream(bytes) : "failed";
 }
 
+// With hidden details.
+void formRoomsOnServer(const Report& rooms, const std::vector<const char*>& groups) {
+  for (const char* group : groups)
+    rooms.AddGroup(int16_t(rooms.GroupNameFields().Count()),
+                   rooms.Database().Tables()[1].Fields().GetItemByName(group), vrGCAnyValue,
+                   vrAscendingOrder);
+  rooms.Areas()["D"].setHideForDrillDown(true);
+  rooms.setPerformGroupingOnServer(true);
+  rooms.Sections()["GF1"].AddSummaryFieldObject("{rooms.room}", vrSTSum, 6000, 0);
+}
+
 // Reports over the stock, and the file of one.
 struct KeptStock {
   StockReport savedAndOpened(const StockReport& shown) const {
@@ -645,6 +656,44 @@ TEST_CASE_FIXTURE(
   CHECK(opened.pages() == pages);
   stock.setAway(false);
   DialogScript::failures();  // The driver's own messages.
+}
+
+TEST_CASE_FIXTURE(
+    KeptStock,
+    "A report is saved with its records also if a server's groups in a subreport have one too many") {
+  const StockReport shown(application, stock.server());
+  const Report rooms = subreportNamed(shown.report, "Rooms");
+  formRoomsOnServer(rooms, {"size", "room"});
+  const std::string first = shown.pages(1);
+  shown.pages();
+  stock.setAway(true);
+  rooms.DeleteGroup(2);
+  CHECK(savedAndOpened(shown).pages(1) == first);
+  stock.setAway(false);
+  DialogScript::failures();  // The driver's own messages.
+}
+
+TEST_CASE_FIXTURE(KeptStock,
+                  "A report over a server's groups is saved with its data while a formula has a fault") {
+  for (const bool isInSubreport : {false, true}) {
+    CAPTURE(isInSubreport);
+    const bool groups = !isInSubreport;
+    const StockReport shown(application, stock.server(), {.hidesDetails = groups, .serverGroups = groups});
+    if (isInSubreport) formRoomsOnServer(subreportNamed(shown.report, "Rooms"), {"size"});
+    const std::string pages = shown.pages();
+    const auto faultyIn = [&](const StockReport& whole) {
+      return isInSubreport ? subreportNamed(whole.report, "Rooms") : whole.report;
+    };
+    const Report edited = faultyIn(shown);
+    const client::FormulaFieldDefinition formula = edited.FormulaFields().Add("Faulty", "1");
+    edited.Sections()["GH1"].AddFieldObject("{@Faulty}", 9500, 0).setName("Faulty");
+    formula.setText("1 *");
+    const StockReport opened = savedAndOpened(shown);
+    stock.setAway(true);
+    faultyIn(opened).Sections()["GH1"].DeleteObject("Faulty");
+    CHECK(opened.pages() == pages);
+    stock.setAway(false);
+  }
 }
 
 TEST_CASE_FIXTURE(KeptStock,
