@@ -85,7 +85,8 @@ void DBSetTableLocation(DBConnectionRecord& connection, DBTableRecord& table, co
 void DBKeepFoundFiles(DBConnectionRecord& connection, const std::string& newFolder, DBRelativePaths relative,
                       const std::set<std::string>& sharedNames) {
   const auto kept = [&](const std::string& stored) {
-    const bool stays = relative == DBRelativePaths::Stay && !newFolder.empty() && isRelativePath(stored);
+    const bool stays = relative == DBRelativePaths::Stay && !newFolder.empty() && isRelativePath(stored) &&
+                       fileExists(DBPlaceOfGivenFile(stored, newFolder));
     return stays ? stored : pathToKeep(stored, connection.reportFolder, newFolder, sharedNames);
   };
   for (const auto& table : connection.Tables()) {

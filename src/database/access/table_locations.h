@@ -24,11 +24,11 @@ bool DBAskForMissingFile(const DBConnectionRecord&, DBTableRecord&, const std::s
 void DBSetTableLocation(DBConnectionRecord&, DBTableRecord&, const DBFileLocation&, DBPropagate);
 // Call it before the report goes on in another folder. Files that have gone from their stored places, and
 // were found beside the report, are stored as they were found: there they would be missing, or others.
-// In a report's own file a relative path means a file beside it wherever that is, and stays. One that becomes
-// part of another report goes on with the file that it has, and so does one whose new folder is not known,
-// which is empty then.
-// Files whose names are among `sharedNames`, in capitals, are stored as they were found in any case: after
-// another move, only places of one time tell files of one name apart.
+// In a report's own file a relative path means a file beside it wherever that is, and stays if one is there.
+// A report that becomes part of another one goes on with the file that it has, and so does one whose new
+// folder is not known, which is empty then. Files whose names are among `sharedNames`, in capitals, are
+// stored as they were found in any case: after another move, only places of one time tell files of one name
+// apart.
 enum class DBRelativePaths { Stay, BecomeWhole };
 void DBKeepFoundFiles(DBConnectionRecord&, const std::string& newFolder, DBRelativePaths,
                       const std::set<std::string>& sharedNames = {});

@@ -516,6 +516,33 @@ TEST_CASE("A file beside a moved report, known by a relative path, is told apart
   }
 }
 
+// The other folders have no such file, or one of its name that is another.
+TEST_CASE("A copy of a report knows a file by its relative path only where it has one") {
+  const fs::path before = fs::current_path();
+  const client::Application application = client::Application::create();
+  for (const auto& addTable : kWaysToAddTable)
+    for (const std::string within : {"", "d/"}) {
+      CAPTURE(&addTable - kWaysToAddTable);
+      CAPTURE(within);
+      const TestFolder folder;
+      for (const char* name : {"here", "twin", "bare"}) fs::create_directory(folder / name);
+      for (const char* name : {"here/", "twin/"}) makeShop(folder, name + within);
+      fs::current_path(folder / "here");
+      {
+        const client::Report report = application.NewReport();
+        addTable(report, within);
+        report.Save(folder / "here/list.rpt");
+      }
+      fs::current_path(before);
+      for (const auto& [name, shown] : {std::pair{"twin/", "twin/"}, {"bare/", "here/"}}) {
+        CAPTURE(std::string(name));
+        const std::string copy = folder / (std::string(name) + "list.rpt");
+        application.OpenReport(folder / "here/list.rpt").Save(copy);
+        CHECK(rowsOf(documentOf(application.OpenReport(copy).get()), {"t.K"}) == TextRows{{shown + within}});
+      }
+    }
+}
+
 TEST_CASE("A report file that was exported reads through its dictionary after both have moved together") {
   const TestFolder folder;
   fs::create_directories(folder / "before/data");
