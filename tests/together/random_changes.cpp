@@ -8,9 +8,11 @@
 #include "client/CrossTabGroups.h"
 #include "client/CrossTabObject.h"
 #include "client/FieldDefinition.h"
+#include "client/FieldDefinitions.h"
 #include "client/FieldObject.h"
 #include "client/FormulaFieldDefinition.h"
 #include "client/FormulaFieldDefinitions.h"
+#include "client/GraphObject.h"
 #include "client/GroupNameFieldDefinitions.h"
 #include "client/ObjectSummaryFieldDefinitions.h"
 #include "client/ParameterFieldDefinition.h"
@@ -257,6 +259,45 @@ void showCrossTabOtherwise(const Report& report, Chance& chance) {
   const CrossTabObject table = crossTabOf(report);
   for (const auto put : kSwitches) (table.*put)(chance.oneIn(2));
 }
+// A report without a chart gets one.
+GraphObject chartOf(const Report& report, Chance& chance) {
+  std::vector<GraphObject> charts;
+  for (const Section& section : report.Sections())
+    for (const Object& object : section.ReportObjects())
+      if (const GraphObject shown = object.as<GraphObject>()) charts.push_back(shown);
+  if (!charts.empty()) return charts[chance.below(charts.size())];
+  const GraphObject made = report.Areas()["RF"].Sections().Add().AddGraphObject(vrDetailGraph, 0, 0);
+  made.ConditionFields().Add("{sales.name}");
+  made.SummaryFields().Add("{sales.pieces}");
+  return made;
+}
+// Each kind of chart refuses some of it.
+void chartOtherwise(const Report& report, Chance& chance) {
+  constexpr const char* kFields[] = {"{sales.country}", "{sales.day}", "{@Letters}", "{people.born}",
+                                     "Sum ({sales.pieces})"};
+  constexpr VRSummaryType kTotals[] = {vrSTMaximum, vrSTCount, vrSTDistinctCount, vrSTDMedian};
+  const GraphObject chart = chartOf(report, chance);
+  const FieldDefinitions conditions = chart.ConditionFields();
+  const ObjectSummaryFieldDefinitions values = chart.SummaryFields();
+  for (uint32_t left = 1 + chance.below(3); left; --left) {
+    const uint32_t what = chance.below(9);
+    const char* const field = chance.any(kFields);
+    const VRSummaryType total = chance.any(kTotals);
+    static_cast<void>(failureOf([&] {
+      switch (what) {
+        case 0: return conditions.Delete(conditions.Count());
+        case 1: return conditions.Add(field);
+        case 2: return conditions.Add(report.Areas()["GH1"].GroupConditionField());
+        case 3: return values.Add(field);
+        case 4: return values.Delete(1);
+        case 5: return values[1].setSummaryType(total);
+        case 6: return chart.setEnableForEachRecord(!chart.EnableForEachRecord());
+        case 7: return chart.setTitle(field);
+        case 8: return chart.setIsTitleByDefault(true);
+      }
+    }));
+  }
+}
 void keepLargestGroups(const Report& report, Chance& chance) {
   if (!groupsOf(report)) return;
   const std::string level = std::to_string(1 + chance.below(size_t(groupsOf(report))));
@@ -409,7 +450,10 @@ std::string changeRandomly(const client::Report& report, uint32_t seed) {
                  second = (first + 1 + chance.below(std::size(kChanges) - 1)) % std::size(kChanges);
   kChanges[first].make(report, chance);
   kChanges[second].make(report, chance);
-  return kChanges[first].name + std::string(", ") + kChanges[second].name;
+  const std::string names = kChanges[first].name + std::string(", ") + kChanges[second].name;
+  if (!chance.oneIn(5)) return names;
+  random_changes::chartOtherwise(report, chance);
+  return names + ", chart otherwise";
 }
 
 std::string removeRandomly(const client::Report& report, Chance& chance) {

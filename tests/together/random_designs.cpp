@@ -2,6 +2,7 @@
 
 #include "chance.h"
 #include "framework/draw/font_manager.h"
+#include "random_charts.h"
 #include "report/bands/areas.h"
 #include "report/commands/fields/formula_commands.h"
 #include "report/commands/fields/running_total_commands.h"
@@ -291,16 +292,15 @@ class Person {
     return std::make_unique<ChangeSubreportLinkCommand>(document_, object, request);
   }
 
+  template <Command (*edit)(RDReportDocument&, Chance&)>
+  Command chart() {
+    return edit(document_, chance_);
+  }
+
  private:
   RDReportDefinition& definition() const { return *document_.GetReportDefinition(); }
   RDFieldManager& fields() const { return definition().GetFieldManager(); }
-  // A subreport lacks the formulas.
-  RDFieldDefinition& field(std::string_view name) const {
-    if (name[0] == '@' && !fields().FindFormulaFieldByName(name.substr(1))) name = "sales.id";
-    RDFieldDefinition* found = nullptr;
-    must(fields().FindFieldByName(name, found));
-    return *found;
-  }
+  RDFieldDefinition& field(std::string_view name) const { return fieldOfShop(definition(), name); }
   FontKey font() const {
     return definition().GetFontManager()->GetFont({.face = "Arial", .size = 180})->GetKey();
   }
@@ -389,7 +389,12 @@ constexpr struct {
               {"an object less", &Person::remove},
               {"highlighting", &Person::highlight},
               {"a colour", &Person::colour},
-              {"another link", &Person::linkSubreport}};
+              {"another link", &Person::linkSubreport},
+              {"a chart", &Person::chart<insertChart>},
+              {"another chart", &Person::chart<changeChart>},
+              {"a chart elsewhere", &Person::chart<moveChart>},
+              {"a copy of a chart", &Person::chart<copyChart>},
+              {"another cross-tab", &Person::chart<formatCrossTab>}};
 
 }  // namespace random_designs
 

@@ -26,6 +26,7 @@
 #include "orders/report_parts.h"
 #include "platform/draw/bitmap.h"
 #include "platform/system/file.h"
+#include "random_charts.h"
 #include "report/bands/layout_edits.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -47,7 +48,7 @@ class Parts {
         Chance& chance)
       : report_(report), shop_(shop), groups_(groups), chance_(chance) {}
 
-  void add() {
+  bool add() {
     if (chance_.oneIn(3)) addTexts();
     if (chance_.oneIn(4)) addPicture();
     if (chance_.oneIn(3)) addSubreport();
@@ -61,6 +62,10 @@ class Parts {
     if (!groups_.empty() && chance_.oneIn(5)) addFrame();
     if (!groups_.empty() && groups_[0] == "{sales.country}" && chance_.oneIn(2)) addMap();
     if (Chance own = chance_; own.oneIn(3)) addCubeGrid(own);
+    Chance own = chance_;
+    const bool hasCharts = own.oneIn(3);
+    if (hasCharts) designCharts(own);
+    return hasCharts;
   }
 
  private:
@@ -240,6 +245,17 @@ class Parts {
       (chart.*set)("So far");  // The total may get another name.
   }
 
+  // As a person does it, who changes his mind.
+  void designCharts(Chance& chance) {
+    RDReportDocument& document = documentOf(report_.get());
+    for (uint32_t left = 1 + chance.below(4); left; --left) {
+      constexpr auto kEdits = std::array{insertChart, changeChart, moveChart, copyChart, formatCrossTab};
+      if (auto command = kEdits[chance.below(kEdits.size())](document, chance))
+        must(document.SubmitCommand(std::move(command)));
+    }
+    document.ClearHistory();
+  }
+
   void addMap() {
     RDSection& header = *definition().GetSection(AreaKind::Report, 0);
     header.SetHeight(3000);
@@ -379,9 +395,9 @@ void addSales(const client::Report& report, const SampleDatabase& shop) {
                                 vrLTLookupParallel, false, -1);
 }
 
-void addRandomParts(const client::Report& report, const SampleDatabase& shop,
+bool addRandomParts(const client::Report& report, const SampleDatabase& shop,
                     const std::vector<std::string>& groups, Chance& chance) {
-  random_parts::Parts(report, shop, groups, chance).add();
+  return random_parts::Parts(report, shop, groups, chance).add();
 }
 
 void joinCapitals(const client::Report& report, const SampleDatabase& shop, Chance& chance) {

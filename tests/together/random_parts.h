@@ -19,7 +19,8 @@ std::string dictionaryBeside(const SampleDatabase& shop);
 inline std::function<std::string(const std::string& table)> commandFor;
 
 // The groups are columns of the report, from the outermost.
-void addRandomParts(const client::Report&, const SampleDatabase& shop, const std::vector<std::string>& groups,
+// Answers whether charts may lie upon texts.
+bool addRandomParts(const client::Report&, const SampleDatabase& shop, const std::vector<std::string>& groups,
                     Chance&);
 
 // Joins a table that has no match for most records, and totals a column of it.

@@ -134,7 +134,7 @@ class Designer {
       report_.setConvertNullFieldToDefault(true);
     if (onlyGroups_ || chance_.oneIn(5)) made_.hidesDetails = true;
     report_.Areas()["D"].setHideForDrillDown(made_.hidesDetails);
-    if (!onlyGroups_ || chance_.oneIn(4)) addRandomParts(report_, shop_, names_, chance_);
+    if (!onlyGroups_ || chance_.oneIn(4)) made_.overlaps |= addRandomParts(report_, shop_, names_, chance_);
     if (chance_.oneIn(onlyGroups_ ? 8 : 2)) addRandomLooks(definition(), chance_);
     if (!names_.empty() && chance_.oneIn(3)) chooseGroups();
     if (chance_.oneIn(3)) countPages();

@@ -736,6 +736,7 @@ class Together {
         CHECK(difference(pagesOrFailure(unseen), lowerCase(pages)) == "");
       }
       for (const Report& report : {shown, opened}) {
+        CAPTURE((report.get() == opened.get()));
         if ((seed + look) % 4 == 1) {
           report.setDisplayProgressDialog(false);
           const std::string first = shownOn(client::PageSource(report.get()).GetPage({}, 1));
