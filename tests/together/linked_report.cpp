@@ -72,13 +72,14 @@ std::string anyColumn(const Report& report, Chance& chance, const char* const (&
 std::string inBraces(const std::string& column) {
   return "{" + column + "}";
 }
-void link(const Report& report, const Link& way, VRLinkJoinType join) {
+void link(const Report& report, const LinkedShop& shop, const Link& way, VRLinkJoinType join) {
   const auto column = [](const char* table, const char* name) {
     return "{" + std::string(table) + "." + name + "}";
   };
   report.Database().Links().Add(tableNamed(report, way.from), tableNamed(report, way.to),
-                                column(way.from, way.field), column(way.to, way.key), join,
-                                vrLTLookupParallel, false, -1);
+                                column(way.from, way.field), column(way.to, way.key),
+                                shop.joinsAll ? vrJTLeftOuter : join,
+                                shop.joinsAll ? vrLTLookupProduct : vrLTLookupParallel, false, -1);
 }
 VRLinkJoinType anyJoin(Chance& chance) {
   return chance.oneIn(2) ? vrJTEqual : vrJTLeftOuter;
@@ -170,7 +171,7 @@ void selectGroups(const Report& report, const LinkedShop&, Chance& chance) {
                                   report.Areas()["GH1"].GroupConditionField().as<FieldDefinition>().Name() +
                                   ") > 4");
 }
-void linkOtherwise(const Report& report, const LinkedShop&, Chance& chance) {
+void linkOtherwise(const Report& report, const LinkedShop& shop, Chance& chance) {
   const TableLinks links = report.Database().Links();
   if (!links.Count()) return;
   const int32_t which = 1 + int32_t(chance.below(size_t(links.Count())));
@@ -178,14 +179,14 @@ void linkOtherwise(const Report& report, const LinkedShop&, Chance& chance) {
   const std::string to = links[which].DestinationTable().Name();
   links.Delete(which);
   for (const Link& way : kLinks)
-    if (way.to == to) link(report, way, join);
+    if (way.to == to) link(report, shop, way, join);
 }
 void addOrRemoveTable(const Report& report, const LinkedShop& shop, Chance& chance) {
   const Link& way = chance.any(kLinks);
   if (!tableNamed(report, way.from)) return;
   if (!tableNamed(report, way.to)) {
     addTable(report, way.isFar ? shop.far : shop.near, way.to);
-    return link(report, way, anyJoin(chance));
+    return link(report, shop, way, anyJoin(chance));
   }
   for (const Link& next : kLinks)
     if (next.from == std::string_view(way.to) && tableNamed(report, next.to)) return;
@@ -323,7 +324,7 @@ client::Report linkedReport(const client::Application& application, const Linked
   for (const Link& way : kLinks)
     if (tableNamed(report, way.from) && !chance.oneIn(4)) {
       addTable(report, way.isFar ? shop.far : shop.near, way.to);
-      link(report, way, anyJoin(chance));
+      link(report, shop, way, anyJoin(chance));
     }
   report.RecordSortFields().Add(columnOf(report, "buys.id"), vrAscendingOrder);
   newLine(report, "D").AddFieldObject("{buys.id}", 0, 0);

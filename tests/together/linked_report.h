@@ -24,6 +24,8 @@ inline constexpr const char* kLinkedTables = R"(
 struct LinkedShop {
   const SampleDatabase& near;
   const SampleDatabase& far;  // where some of the tables lie; perhaps the same
+  // Each record comes with all pairs of its partners, or without any. So files and databases join alike.
+  bool joinsAll = false;
 };
 
 client::Report linkedReport(const client::Application&, const LinkedShop&, uint32_t seed);

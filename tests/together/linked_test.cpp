@@ -4,11 +4,13 @@
 
 #include <algorithm>
 
+#include "client/SQLExpressionFieldDefinitions.h"
 #include "client/viewer/page_source.h"
 #include "linked_report.h"
 #include "output/content/view_names_api.h"
 #include "output/print/viewed.h"
 #include "platform/window/script.h"
+#include "random_tables.h"
 #include "report/document/report_document.h"
 #include "support/folder.h"
 #include "support/handles.h"
@@ -74,7 +76,43 @@ Report openedAgain(Report report, const Application& application, const std::str
   return report;
 }
 
-void checkLinked(const Application& application, const LinkedShop& shop, uint32_t seed) {
+// The linked tables in data files, which another program writes anew between two runs, and the same rows in a
+// database.
+struct WrittenFiles {
+  struct Table {
+    std::string name, columns;
+  };
+  const Table tables[5] = {{"buys", "id N(4,0); who N(4,0); item N(4,0); pieces N(4,0)"},
+                           {"people", "name C(9) null; number N(4,0); town N(4,0)"},
+                           {"towns", "place C(9); code N(4,0); size N(4,0)"},
+                           {"items", "kind C(9); number N(4,0); price N(4,0)"},
+                           {"marks", "item N(4,0); mark N(4,0)"}};
+  const SampleDatabase files{BackEnd::Sqlite, kLinkedTables}, server{BackEnd::Sqlite, kLinkedTables};
+
+  WrittenFiles() {
+    for (const auto& [name, columns] : tables) putInFile(files, name, columns);
+  }
+  std::string write(Chance& chance) const {
+    auto [name, columns] = chance.any(tables);
+    // The last column comes to stand behind the first one.
+    const size_t second = columns.find(';'), last = columns.rfind(';');
+    const std::string column = columns.substr(last + 2, columns.rfind(' ') - last - 2);
+    if (chance.oneIn(2))
+      columns = columns.substr(0, second) + columns.substr(last) + columns.substr(second, last - second);
+    const std::string rows = " WHERE rowid % 3 = " + std::to_string(chance.below(3));
+    const std::string changes[] = {"DELETE FROM " + name + rows,
+                                   "INSERT INTO " + name + " SELECT * FROM " + name + rows,
+                                   "UPDATE " + name + " SET " + column + " = NULL" + rows,
+                                   "UPDATE " + name + " SET " + column + " = " + column + " + 1" + rows};
+    const std::string& change = chance.any(changes);
+    for (const SampleDatabase* each : {&files, &server}) each->execute(change);
+    putInFile(files, name, columns);
+    return change + "; ";
+  }
+};
+
+void checkLinked(const Application& application, const LinkedShop& shop, uint32_t seed,
+                 const WrittenFiles* written = nullptr) {
   const TestFolder folder("/dev/shm");
   Chance chance(seed + 1);
   Report shown = linkedReport(application, shop, seed);
@@ -95,18 +133,41 @@ void checkLinked(const Application& application, const LinkedShop& shop, uint32_
                           chance.oneIn(2));
       isOpened = true;
     }
+    if (written && chance.oneIn(2)) {
+      steps += written->write(chance);
+      shown.DiscardSavedData();
+    }
     if (chance.oneIn(3)) {
       steps += "look at a page; ";
       static_cast<void>(failureOf([&] { client::PageSource(shown.get()).GetPage({}, 1); }));
       continue;
     }
     CAPTURE(steps);
-    const Report fresh = linkedReport(application, shop, seed);
+    const auto refusals = [](const std::string& made) {
+      return std::ranges::count(made, '(');
+    };
     std::string made;
-    for (const LinkedChange& change : changes) made += makeChange(fresh, shop, change, /*looks=*/false);
+    const auto makeAnew = [&](const LinkedShop& in) {
+      const Report report = linkedReport(application, in, seed);
+      made.clear();
+      for (const LinkedChange& change : changes) made += makeChange(report, in, change, /*looks=*/false);
+      return report;
+    };
+    const Report fresh = makeAnew(shop);
     // An opened report lets a table go that only a formula names which nothing uses.
-    if (std::ranges::count(made, '(') != std::ranges::count(steps, '(')) return;
+    if (refusals(made) != refusals(steps)) return;
     const std::string pages = pagesOrMessage(fresh);
+    if (written) {
+      const Report onServer = makeAnew({written->server, written->server, /*joinsAll=*/true});
+      onServer.setEnableSelectDistinctRecords(false);  // Files know neither these nor SQL expressions.
+      if (!onServer.SQLExpressionFields().Count()) {
+        const std::string expected = pagesOrMessage(onServer);
+        CAPTURE(pages);
+        CAPTURE(expected);
+        // Joined records have no order of their own on a server.
+        CHECK(std::ranges::is_permutation(pages, expected));
+      }
+    }
     CHECK(pagesOrMessage(shown) == pages);
     const uint32_t group = chance.below(20);
     if (group < 7) CHECK(anyOpenedGroup(shown, group) == anyOpenedGroup(fresh, group));
@@ -131,4 +192,14 @@ TEST_CASE("A report over linked tables that is changed after a look shows the sa
     CHECK(failureOf([&] { checkLinked(application, shops[seed % std::size(shops)], seed); }) == "");
   });
   application.LogOffServer("XQSODBC.DLL", postgres.server(), {}, kPostgresUser);
+}
+
+TEST_CASE("A report over linked data files shows what they hold now, as one over a database does") {
+  const Application application = Application::create();
+  forEachSeed({2}, [&](uint32_t seed) {
+    const WrittenFiles written;
+    CHECK(failureOf([&] {
+            checkLinked(application, {written.files, written.files, /*joinsAll=*/true}, seed, &written);
+          }) == "");
+  });
 }

@@ -1,7 +1,12 @@
 #include "random_tables.h"
 
 #include <algorithm>
+#include <sstream>
 #include <vector>
+
+#include "random_parts.h"
+#include "support/folder.h"
+#include "support/xbase_tables.h"
 
 namespace vr {
 namespace random_tables {
@@ -48,6 +53,34 @@ std::string rebuildTables(const SampleDatabase& shop, Chance& chance) {
                definitions + "); INSERT INTO " + table + "(" + names + ") SELECT " + names +
                " FROM kept; DROP TABLE kept" + (isView ? "; CREATE VIEW sales AS SELECT * FROM stored" : ""));
   return (isView ? "view of " : "table of ") + definitions;
+}
+
+void putInFile(const SampleDatabase& shop, const std::string& table, const std::string& columns,
+               const std::string& codePage) {
+  std::string values;
+  std::istringstream list(columns);
+  for (std::string column; std::getline(list >> std::ws, column, ';');) {
+    const std::string name = column.substr(0, column.find(' '));
+    const char letter = column[name.size() + 1];
+    values += values.empty() ? "" : " || '|' || ";
+    values += letter == 'G'   ? "hex(" + name + ")"
+              : letter == 'L' ? "CASE " + name + " WHEN 1 THEN 'true' WHEN 0 THEN 'false' ELSE 'NULL' END"
+                              : "ifnull(" + name + ", 'NULL')";
+  }
+  XBaseTable file{columns, {}, "vfp", codePage};
+  for (const TextRow& row : shop.query("SELECT " + values + " FROM " + table)) file.rows.push_back(row[0]);
+  if (!file.rows.empty()) {
+    file.rows.push_back(file.rows[0]);
+    file.deletedRows = {int(file.rows.size()) - 1};
+  }
+  const std::string path = fileBeside(shop, table);
+  writeXBaseTable(path, file);
+  // The file's names get lower-case letters, as in the database.
+  constexpr size_t kDescriptor = 32, kName = 11;
+  std::string bytes = readFile(path);
+  for (size_t at = kDescriptor; bytes[at] != '\r'; at += kDescriptor)
+    std::transform(&bytes[at], &bytes[at + kName], &bytes[at], [](char c) { return char(std::tolower(c)); });
+  writeFile(path, bytes);
 }
 
 }  // namespace vr

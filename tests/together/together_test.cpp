@@ -45,7 +45,6 @@
 #include "support/region.h"
 #include "support/seeds.h"
 #include "support/slow_clock.h"
-#include "support/xbase_tables.h"
 
 using namespace vr;
 using client::Application;
@@ -421,23 +420,6 @@ class PostgresLogOn {
   const SampleDatabase& shop_;
   const Application application_ = Application::create();
 };
-
-// The file's names have lower-case letters, as in the database.
-void putInFile(const SampleDatabase& shop, const std::string& table, const char* columns,
-               const std::string& values) {
-  XBaseTable file{columns, {}, "vfp"};
-  for (const std::vector<std::string>& row : shop.query("SELECT " + values + " FROM " + table)) {
-    file.rows.push_back(row[0]);
-    for (size_t i = 1; i < row.size(); ++i) file.rows.back() += "|" + row[i];
-  }
-  const std::string path = fileBeside(shop, table);
-  writeXBaseTable(path, file);
-  constexpr size_t kDescriptor = 32, kName = 11;
-  std::string bytes = readFile(path);
-  for (size_t at = kDescriptor; bytes[at] != '\r'; at += kDescriptor)
-    std::transform(&bytes[at], &bytes[at + kName], &bytes[at], [](char c) { return char(std::tolower(c)); });
-  writeFile(path, bytes);
-}
 
 // A cross-tab keeps the widths of its cells when its columns get other types, and charts name columns.
 std::vector<std::string> withoutFrames(std::vector<std::string> pages, bool alsoCharts = false) {
@@ -1260,15 +1242,25 @@ TEST_CASE("A report selects the records for which its formula is true") {
 
 TEST_CASE("No report depends on which of its tables lie in files") {
   const SampleDatabase shop(BackEnd::Sqlite, randomShop(BackEnd::Sqlite)),
-      mixed(BackEnd::Sqlite, randomShop(BackEnd::Sqlite));
-  putInFile(mixed, "people", "NAME C(20); BORN I; FACE G", "name, born, ifnull(hex(face), 'NULL')");
-  putInFile(mixed, "capitals", "COUNTRY C(20); CAPITAL C(20)", "country, capital");
+      mixed(BackEnd::Sqlite, randomShop(BackEnd::Sqlite)),
+      files(BackEnd::Sqlite, randomShop(BackEnd::Sqlite));
+  for (const SampleDatabase* each : {&mixed, &files}) {
+    putInFile(*each, "people", "NAME C(20); BORN I; FACE G");
+    putInFile(*each, "capitals", "COUNTRY C(20); CAPITAL C(20)");
+  }
+  putInFile(
+      files, "sales",
+      "COUNTRY C(20) null; CAUSE I null; STOCK I null; NAME C(20); ID I; PRICE N(8,2); PIECES I; DAY D; "
+      "SENT T; PAID L; NOTE C(200); HTML C(200); RTF M; DUE D",
+      "cp850");
   const Application application = Application::create();
   forEachReportSeed([&](uint32_t seed) {
-    const std::vector<std::string> pages =
-        lowerCase(pagesOf(RandomReport::design(application, shop, seed).report));
+    const Report plain = RandomReport::design(application, shop, seed).report;
+    const std::vector<std::string> pages = lowerCase(pagesOf(plain));
+    const bool hasExpressions = plain.SQLExpressionFields().Count() > 0;  // which need a server
     for (const bool usesIndex : {false, true}) {
-      const Report report = RandomReport::design(application, mixed, seed).report;
+      const Report report =
+          RandomReport::design(application, hasExpressions || seed % 2 ? mixed : files, seed).report;
       letServerHelp(report, usesIndex, usesIndex);
       CHECK(difference(lowerCase(pagesOf(report)), pages) == "");
     }
