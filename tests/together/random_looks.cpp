@@ -169,6 +169,42 @@ void colourByTotal(RDReportDefinition& report, const std::string& total, Chance&
   must(field.SetFontColour(look));
 }
 
+std::string hideRandomly(RDReportDefinition& report, Chance& chance) {
+  constexpr const char* kConditions[] = {
+      "{sales.pieces} > 6",
+      "IsNull ({sales.stock})",
+      "{sales.name} = Previous ({sales.name})",
+      "{sales.name} = Next ({sales.name})",
+      "{sales.id} = Maximum ({sales.id})",
+      "Sum ({sales.pieces}) > 50",
+      "OnFirstRecord",
+      "OnLastRecord",
+      "RecordNumber mod 3 = 0",
+      "GroupNumber mod 2 = 0",
+      "WhilePrintingRecords; NumberVar hidden := hidden + 1; hidden mod 3 = 0",
+      "WhilePrintingRecords; NumberVar hidden; hidden > 4"};
+  std::vector<RDSection*> body;
+  for (RDSection* section : report.GetSections())
+    if (section->GetAreaKind() != AreaKind::Page) body.push_back(section);
+  std::string all;
+  for (uint32_t left = 1 + chance.below(4); left; --left) {
+    RDSection& section = *body[chance.below(body.size())];
+    const char* const condition = chance.any(kConditions);
+    all += std::string(condition) + "\n";
+    const auto& objects = section.GetObjects();
+    if (objects.IsEmpty() || chance.oneIn(2)) {
+      decideByFormula(section, SectionOption::Suppress, condition);
+      continue;
+    }
+    RDReportObject& object = *objects[int32_t(chance.below(size_t(objects.GetSize())))];
+    RDReportObjectFormat format = *object.GetObjectFormat();
+    format.SetFormula(ObjectAttribute::Suppress,
+                      random_looks::attributeFormula(report, condition, kFlagAttribute));
+    must(object.SetObjectFormat(format));
+  }
+  return all;
+}
+
 void addRandomLooks(RDReportDefinition& report, Chance& chance) {
   using namespace random_looks;
   decideAboutFields(report, chance);

@@ -16,6 +16,9 @@ void decideByFormula(RDSection&, SectionOption, const char* formula);
 // One of the fields has another colour where the total, such as "Sum ({sales.pieces})", is large.
 void colourByTotal(RDReportDefinition&, const std::string& total, Chance&);
 
+// Conditions hide some sections and objects for some records. Answers which conditions.
+std::string hideRandomly(RDReportDefinition&, Chance&);
+
 void addRandomLooks(RDReportDefinition&, Chance&);
 
 }  // namespace vr
