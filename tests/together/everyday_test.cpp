@@ -22,6 +22,7 @@
 #include "support/exported_file.h"
 #include "support/handles.h"
 #include "support/hosted_report.h"
+#include "support/model_walk.h"
 #include "support/seeds.h"
 
 using namespace vr;
@@ -29,6 +30,10 @@ using client::Application;
 using client::Report;
 
 namespace {
+
+// What a report is told for its runs, and files do not keep; and parameters, which then lack values.
+const std::set<std::string> kOfSession = {"IExportOptions", "IPageEngine", "IParameterFieldDefinition",
+                                          "IReport.FormulaSyntax"};
 
 // All that one sees: the places, fonts and colours too.
 void appendSheet(const PageContent& page, const PageSheet& sheet, std::string& all) {
@@ -143,6 +148,8 @@ class Program {
         made = logOn(report, chance);
       else if (change % 16 == 2)
         made = selectAnew(report, chance);
+      else if (change % 4 == 3)
+        made = ModelWalk(report.get(), "Report").changeOne(chance.below(UINT32_MAX), kOfSession);
       else
         made = setInLoop(anyPartOf(report, chance), chance);
       setParameters(report);

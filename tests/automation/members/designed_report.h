@@ -2,8 +2,8 @@
 #pragma once
 #include "client/Report.h"
 #include "support/folder.h"
+#include "support/model_walk.h"
 #include "support/test_report.h"
-#include "walk.h"
 
 namespace vr {
 

@@ -1,6 +1,6 @@
 // Each member of the interfaces by which a design host edits what a walk has reached.
 #pragma once
-#include "walk.h"
+#include "support/model_walk.h"
 
 namespace vr {
 

@@ -6,7 +6,7 @@
 #include "report/objects/report_object.h"
 #include "support/client.h"
 #include "support/hosted_report.h"
-#include "walk.h"
+#include "support/model_walk.h"
 
 using namespace vr;
 

@@ -3,7 +3,7 @@
 #include "client/Report.h"
 #include "designed_report.h"
 #include "exceptions.h"
-#include "walk.h"
+#include "support/model_walk.h"
 
 using namespace vr;
 

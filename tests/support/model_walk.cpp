@@ -1,4 +1,4 @@
-#include "walk.h"
+#include "support/model_walk.h"
 
 #include <algorithm>
 #include <limits>
@@ -234,6 +234,27 @@ std::set<std::string> ModelWalk::changeAll() const {
   });
   for (const std::string& name : changed) refused.erase(name);
   return refused;
+}
+
+std::string ModelWalk::changeOne(uint32_t number, const std::set<std::string>& leftOut) const {
+  std::map<std::string, std::vector<std::pair<const ReachedObject*, const Member*>>> all;
+  forEachProperty([&](const ReachedObject& object, const Member& member) {
+    const std::string name = object.nameOf(member);
+    if (!leftOut.contains(object.name()) && !leftOut.contains(name)) all[name].emplace_back(&object, &member);
+  });
+  const auto draw = [&](size_t count) {
+    const size_t drawn = number % count;
+    number /= uint32_t(count);
+    return ptrdiff_t(drawn);
+  };
+  const auto& places = std::next(all.begin(), draw(all.size()))->second;
+  const auto& [object, member] = places[size_t(draw(places.size()))];
+  const std::vector<Variant> others = otherValues(valueOf(*object, *member), meaningOf(*object, *member));
+  const std::string name = object->path + " " + object->nameOf(*member);
+  if (others.empty()) return name + " stays";
+  const Variant& other = others[size_t(draw(others.size()))];
+  const HRESULT put = callMember(object->object.get(), member->id, DISPATCH_PROPERTYPUT, {other});
+  return name + " = " + textOf(other) + (put == S_OK ? "" : " is refused");
 }
 
 std::vector<PutValue> ModelWalk::PutRound(size_t round, size_t rounds) const {

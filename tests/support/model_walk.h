@@ -43,6 +43,9 @@ class ModelWalk {
   std::map<std::string, std::string> valuesOf(const ReachedObject&) const;
   // Gives each property another value that it takes. Answers those that took none on any object.
   std::set<std::string> changeAll() const;
+  // Gives one property another value, but for the types and members that are left out. The number says which,
+  // and each member is as likely as any other. Answers what was put, and how that ended.
+  std::string changeOne(uint32_t number, const std::set<std::string>& leftOut) const;
 
   // Puts values into some properties of each object. So many rounds, from 0, go through all properties, and
   // for each through what its type can hold.
