@@ -124,16 +124,18 @@ bool RecordJob::showAreas(ExportAreaKind kind, uint32_t level) {
   return isAnyShown;
 }
 
-// The area's answer depends on the record even without formulas: it may lie in a group that is hidden.
+// The area's answer depends on the record even without formulas: it may lie in a group that is hidden. The
+// section's conditions run also then, as on pages: formulas elsewhere may go on from what they count.
 bool RecordJob::isShown(const ExportAreaInfo& area, const ExportSectionInfo& section) const {
   if (!mayShow(*section.format)) return false;
   const ExportSectionFormat* format = nullptr;
   expectDone(job().GetSectionFormat(job().context, &area, &format));
-  if (!isVisible(*format)) return false;
+  const bool isAreaVisible = isVisible(*format);
   format = section.format;
-  if (mayChange(*format) || format->suppressIfBlank.value || format->suppressIfBlank.formula)
+  if (mayChange(*format) ||
+      (isAreaVisible && (format->suppressIfBlank.value || format->suppressIfBlank.formula)))
     expectDone(job().GetSectionFormat(job().context, &section, &format));
-  return isVisible(*format);
+  return isAreaVisible && isVisible(*format);
 }
 
 bool showsObject(const ExportJobInfo& job, const ExportReportObjectInfo& object) {

@@ -679,6 +679,34 @@ TEST_CASE("Conditions that count go on once for each record, as on pages") {
   CHECK(groups.pages() == "p 1.00 p 2.00 q 1.00 q 2.00 r 1.00 r 2.00 s 1.00 s 2.00");
   CHECK(cellsOf(LibraryExport("k7mxls").run(groups.document(), 7)) ==
         "A1 'p|B1 1|A2 'p|B2 2|A3 'q|B3 1|A4 'q|B4 2|A5 'r|B5 1|A6 'r|B6 2|A7 's|B7 1|A8 's|B8 2|");
+
+  // Details count that are hidden until somebody opens their group.
+  KeptReport hidden(8);
+  hidden.addGroup(hidden.field("O.City"));
+  hidden.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+  hidden.details().GetDesignOptions().SetFormula(
+      SectionOption::Suppress,
+      hidden.conditional(kFlagAttribute, "WhilePrintingRecords; NumberVar n := n + 1; False"));
+  hidden.show(*hidden.definition().GetAreaPairForLevel(1)->GetFooterArea().GetSections()[0],
+              hidden.addFormula("N", "WhilePrintingRecords; NumberVar n"));
+  CHECK(hidden.pages() == "2.00 4.00 6.00 8.00");
+  CHECK(cellsOf(LibraryExport("k7mxls").run(hidden.document(), 7)) == "A1 2|A2 4|A3 6|A4 8|");
+}
+
+TEST_CASE("Hidden details may have conditions, also where a server forms the groups") {
+  for (const bool serverGroups : {false, true}) {
+    CAPTURE(serverGroups);
+    SalesReport report;
+    report.definition().SetPerformGroupingOnServer(serverGroups);
+    report.definition().GetDatabaseDefinition().options().useIndexForSpeed = true;
+    report.addGroup(report.field("Sales.Region"));
+    report.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+    report.details().GetDesignOptions().SetFormula(
+        SectionOption::Suppress, report.conditional(kFlagAttribute, "{Sales.Customer} = 'nobody'"));
+    report.show(*report.definition().GetAreaPairForLevel(1)->GetFooterArea().GetSections()[0],
+                report.field("Sales.Region"));
+    CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) == "A1 'North|A2 'South|");
+  }
 }
 
 TEST_CASE("A sheet leaves out what repeats where pages do") {

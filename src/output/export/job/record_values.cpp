@@ -11,6 +11,7 @@
 #include "output/formatting/subreport/formatted_subreport.h"
 #include "platform/draw/turned_jpeg.h"
 #include "report/bands/areas.h"
+#include "report/definition/formatted_report.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_data_value.h"
@@ -24,6 +25,7 @@
 #include "report/objects/group_options.h"
 #include "report/objects/object_format.h"
 #include "report/objects/subreport_object.h"
+#include "report/sources/data_source_base.h"
 #include "report/text/value_source.h"
 
 namespace vr {
@@ -477,8 +479,14 @@ int32_t ExportRecordValues::GetSectionFormat(Object object, const ExportSectionF
   const RDArea* area = section ? section->GetArea() : source.area;
   if (!area) return kExportWrongObject;
   const RDSectionOptions& options = section ? section->GetSectionOptions() : area->GetOptions();
+  // The record of a group that the server has formed lacks the values of hidden sections within it.
+  const DSDataSourceBase* records = reader_.GetDataSource();
+  const bool isWithinRecord =
+      records && area->GetIdentifier().kind != AreaKind::Page &&
+      LevelOf(*area->GetAreaPair()) > records->GetFormattedReport().GetRange().highestLevel;
+  const FormulaContext context{isWithinRecord ? nullptr : &reader_};
   std::shared_ptr<const RDSectionOptionsInstance> values;
-  if (evaluateOnce(options, values, [&] { return options.Evaluate({&reader_}, values); }))
+  if (evaluateOnce(options, values, [&] { return options.Evaluate(context, values); }))
     return kExportNoMemory;
   FillRecord(section_, *values);
   layout_.AdjustToView(section_, *area, !section);
