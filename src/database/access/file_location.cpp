@@ -103,24 +103,33 @@ std::set<std::string> relativeNamesakes(std::span<const std::string> storedPaths
   return files;
 }
 
+// From the file's own name upwards.
+size_t countSharedNames(std::string_view storedPath, const std::string& path) {
+  const std::string stored = upperText(withSlashes(storedPath)), found = upperText(path);
+  const auto ends = std::mismatch(stored.rbegin(), stored.rend(), found.rbegin(), found.rend());
+  return size_t(std::count(stored.rbegin(), ends.first, '/'));
+}
+
 // The folder from which the report has moved together with files of one name, which are gone from their
 // places. It is empty when less than two of them are found, with those that are `known`.
 std::string findFormerFolder(std::span<const std::string> gone, const std::set<std::string>& known,
                              std::string_view reportFolder) {
   std::string best;
-  size_t most = known.empty() ? 1 : 0;
+  std::pair<size_t, size_t> most = {known.empty() ? 1 : 0, SIZE_MAX};  // files, and names in their paths
   std::set<std::string> tried;
   const auto consider = [&](const std::string& folder) {
     if (!tried.insert(folder).second) return;
     std::set<std::string> found;
+    size_t names = 0;
     for (const std::string& path : gone)
-      if (auto file = findMovedFile(path, folder, reportFolder); file && !known.contains(*file))
-        found.insert(std::move(*file));
-    if (found.size() <= most) return;
+      if (const auto file = findMovedFile(path, folder, reportFolder);
+          file && !known.contains(*file) && found.insert(*file).second)
+        if (!known.empty()) names += countSharedNames(path, *file);  // A single file tells little else.
+    if (std::pair(found.size(), names) <= most) return;
     best = folder;
-    most = found.size();
+    most = {found.size(), names};
   };
-  // The nearest counts: further away may lie another copy.
+  // Of equal ones the nearest counts: further away may lie another copy.
   const auto considerAround = [&](std::span<const std::string> files) {
     for (std::string_view moved = reportFolder; !moved.empty(); moved = withoutLastLevel(moved))
       for (std::string around = folderAround(files); !around.empty();

@@ -507,6 +507,7 @@ TEST_CASE("A file beside a moved report, known by a relative path, is told apart
     std::string place = folder.path;
     for (const char* name : {"second", "third"}) {
       const std::string from = std::exchange(place, folder / name);
+      makeShop(folder, name);  // has files of these names too
       moveYears(from, place);
       const std::string path = place + "/2024/list.rpt";
       const client::Report report = application.OpenReport(path);
