@@ -24,7 +24,9 @@
 #include "output/print/pdf_pages.h"
 #include "output/print/viewed.h"
 #include "pasted_objects.h"
+#include "platform/base/text.h"
 #include "platform/com/safe_array.h"
+#include "platform/draw/emf_records.h"
 #include "platform/window/script.h"
 #include "platform/window/window.h"
 #include "random_changes.h"
@@ -93,7 +95,33 @@ void appendLooks(const PageContent& page, const PageSheet& sheet, std::string& w
     }
 }
 
-// A picture is a word too, and so is each drawing of a chart or a map.
+// A group of "Peru" and "peru" has the name that comes first, and nothing says which does.
+std::vector<std::string> lowerCase(std::vector<std::string> pages) {
+  constexpr std::pair<std::string_view, std::string_view> kSameLetters[] = {{"Σ", "ς"},
+                                                                            {"\\u931?", "\\u962?"}};
+  for (std::string& page : pages) {
+    std::ranges::transform(page, page.begin(),
+                           [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
+    for (const auto& [one, other] : kSameLetters)
+      for (size_t at; (at = page.find(one)) != page.npos;) page.replace(at, one.size(), other);
+  }
+  return pages;
+}
+
+// The texts of a metafile, in the order in which it draws them.
+std::string textsOf(std::string_view metafile) {
+  constexpr size_t kSize = 4, kLength = 44, kPlace = 48;
+  const Bytes bytes(metafile);
+  std::u16string texts;
+  for (size_t at = 0; at < bytes.size(); at += std::max(bytes.u32(at + kSize), 8u))
+    if (bytes.u32(at) == emf::ExtTextOutW)
+      for (uint32_t i = 0; i < bytes.u32(at + kLength); ++i)
+        texts += char16_t(bytes.u16(at + bytes.u32(at + kPlace) + 2 * i));
+  return fromUtf16(texts);
+}
+
+// A picture is a word too, and so is each drawing of a chart or a map. "Peru" takes another width than
+// "peru", and so the drawing of a group that may have either name is as good as its texts.
 std::string shownOn(const PageContent& page) {
   std::string words = vr::wordsOn(page.sections);
   appendLooks(page, page, words);
@@ -102,9 +130,11 @@ std::string shownOn(const PageContent& page) {
       if (object.kind == PageObject::Kind::Picture) {
         words += " picture-" + std::to_string(object.rect.right - object.rect.left);
       } else if (object.picture >= 0) {
-        const std::vector<uint8_t>& drawing = *page.pictures[size_t(object.picture)];
-        words += " drawing-" + std::to_string(std::hash<std::string_view>()(
-                                   {reinterpret_cast<const char*>(drawing.data()), drawing.size()}));
+        const std::vector<uint8_t>& bytes = *page.pictures[size_t(object.picture)];
+        const std::string_view drawing(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+        const std::string texts = lowerCase({textsOf(drawing)})[0];
+        const bool hasEitherName = texts.find("peru") != texts.npos;
+        words += " drawing-" + std::to_string(std::hash<std::string_view>()(hasEitherName ? texts : drawing));
       }
   return words;
 }
@@ -225,19 +255,6 @@ std::string difference(const Pages& pages, const Pages& expected) {
            around(expected[page], other);
   }
   return "";
-}
-
-// A group of "Peru" and "peru" has the name that comes first, and nothing says which does.
-std::vector<std::string> lowerCase(std::vector<std::string> pages) {
-  constexpr std::pair<std::string_view, std::string_view> kSameLetters[] = {{"Σ", "ς"},
-                                                                            {"\\u931?", "\\u962?"}};
-  for (std::string& page : pages) {
-    std::ranges::transform(page, page.begin(),
-                           [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
-    for (const auto& [one, other] : kSameLetters)
-      for (size_t at; (at = page.find(one)) != page.npos;) page.replace(at, one.size(), other);
-  }
-  return pages;
 }
 
 // A selection by a group that was removed, for instance, is refused.
