@@ -438,15 +438,22 @@ class PostgresLogOn {
   const Application application_ = Application::create();
 };
 
-// A cross-tab keeps the widths of its cells when its columns get other types, and charts name columns.
-std::vector<std::string> withoutFrames(std::vector<std::string> pages, bool alsoCharts = false) {
+std::vector<std::string> withoutWords(std::vector<std::string> pages, std::string_view beginning) {
   for (std::string& page : pages) {
     std::string left;
     for (const std::string& word : wordsIn(page))
-      if (!word.starts_with("frame-") && !(alsoCharts && word.starts_with("drawing-"))) left += word + " ";
+      if (!word.starts_with(beginning)) left += word + " ";
     page = left;
   }
   return pages;
+}
+// Their titles name fields.
+std::vector<std::string> withoutCharts(const std::vector<std::string>& pages) {
+  return withoutWords(pages, "drawing-");
+}
+// A cross-tab keeps the widths of its cells when its columns get other types.
+std::vector<std::string> withoutFrames(const std::vector<std::string>& pages) {
+  return withoutWords(pages, "frame-");
 }
 
 // Cancels the report's run while it serves messages for the n-th time.
@@ -825,8 +832,10 @@ class Together {
           });
       CHECK(failureOf([&] { report.Database().Verify(); }) == "");
       setParameters(report);
-      if (back || chance.oneIn(2))
-        CHECK(difference(withoutFrames(pagesOrFailure(report), !back), withoutFrames(pages, !back)) == "");
+      if (!back && chance.oneIn(2)) continue;
+      const std::vector<std::string> now = withoutFrames(pagesOrFailure(report)),
+                                     before = withoutFrames(pages);
+      CHECK(difference(back ? now : withoutCharts(now), back ? before : withoutCharts(before)) == "");
     }
   }
 
@@ -1183,7 +1192,7 @@ class Together {
     const std::vector<std::string> pages = pagesOrFailure(report);
     const std::string names = renameRandomly(report, seed);
     CAPTURE(names);
-    CHECK(difference(pagesOrFailure(report), pages) == "");
+    CHECK(difference(withoutCharts(pagesOrFailure(report)), withoutCharts(pages)) == "");
   }
 
   const TestFolder folder_{"/dev/shm"};  // Storages wait for the disk whenever they commit.
