@@ -37,6 +37,12 @@ const RDSection& anySection(const RDReportDefinition& report, Chance& chance) {
   return *all[chance.below(all.size())];
 }
 
+RDFieldDefinition& anyValue(RDReportDefinition& report, Chance& chance) {
+  const auto& totals = report.GetFieldManager().GetFields(FieldKind::RunningTotal);
+  if (!totals.empty() && chance.oneIn(4)) return *totals[chance.below(totals.size())];
+  return fieldOfShop(report, chance.any(kValues));
+}
+
 // The order, the periods or the names of its groups.
 void formOtherwise(RDGroupOptions& options, Chance& chance) {
   const FieldType type = options.GetConditionField()->GetValueType();
@@ -64,7 +70,7 @@ void changeDetails(DetailChoice& details, RDReportDefinition& report, Chance& ch
   if (details.conditions.size() > 1 && chance.oneIn(3)) details.conditions.erase(details.conditions.begin());
   if (details.values.size() > 1 && chance.oneIn(2)) details.RemoveValue(0);
   if (details.values.empty() || chance.oneIn(4))
-    if (RDFieldDefinition& field = fieldOfShop(report, chance.any(kValues)); details.TakesValue(field))
+    if (RDFieldDefinition& field = anyValue(report, chance); details.TakesValue(field))
       must(details.AddValue(report, field));
   for (ChartCondition& condition : details.conditions) {
     if (chance.oneIn(3)) formOtherwise(condition.options, chance);

@@ -142,8 +142,10 @@ class Person {
   Command otherFormula() {
     constexpr const char* kTexts[][2] = {{"Letters", "Length ({sales.name}) + {sales.id} mod 2"},
                                          {"Letters", "Length ({sales.country})"},
+                                         {"Letters", "{sales.name}"},
                                          {"Even", "{sales.id} mod 2 = 0"},
-                                         {"Even", "{sales.pieces} > {@Letters}"}};
+                                         {"Even", "{sales.pieces} > Length ({sales.name})"},
+                                         {"Even", "{sales.pieces} mod 3"}};
     const auto& [name, text] = chance_.any(kTexts);
     RDFormulaFieldDefinition* const formula = fields().FindFormulaFieldByName(name);
     return formula ? edit(*formula, text) : nullptr;

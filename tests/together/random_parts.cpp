@@ -62,10 +62,8 @@ class Parts {
     if (!groups_.empty() && chance_.oneIn(5)) addFrame();
     if (!groups_.empty() && groups_[0] == "{sales.country}" && chance_.oneIn(2)) addMap();
     if (Chance own = chance_; own.oneIn(3)) addCubeGrid(own);
-    Chance own = chance_;
-    const bool hasCharts = own.oneIn(3);
-    if (hasCharts) designCharts(own);
-    return hasCharts;
+    if (Chance own = chance_; own.oneIn(3)) designCharts(documentOf(report_.get()), own);
+    return hasCharts_;
   }
 
  private:
@@ -152,6 +150,7 @@ class Parts {
       const auto& [outside, inside] = kLinks[which % std::size(kLinks)];
       shown.Links().Add(outside, inside);
     }
+    if (Chance own = chance_; own.oneIn(3)) designCharts(documentOf(inner.get()), own);
     if (!chance_.oneIn(4)) return;
     for (RDSection* section : definition().GetSections())
       for (const auto& object : section->GetObjects())
@@ -229,7 +228,7 @@ class Parts {
 
   void addChart() {
     const bool ofGroups = !groups_.empty() && chance_.oneIn(2);
-    const GraphObject chart = (ofGroups ? report_.Sections()["RH"] : anywhere({"RH", "RF"}))
+    const GraphObject chart = (ofGroups ? band(report_, "RH", 3300) : anywhere({"RH", "RF"}))
                                   .AddGraphObject(ofGroups ? vrGroupGraph : vrDetailGraph, 0, 300);
     chart.setWidth(6000);
     chart.setHeight(3000);
@@ -246,8 +245,8 @@ class Parts {
   }
 
   // As a person does it, who changes his mind.
-  void designCharts(Chance& chance) {
-    RDReportDocument& document = documentOf(report_.get());
+  void designCharts(RDReportDocument& document, Chance& chance) {
+    hasCharts_ = true;
     for (uint32_t left = 1 + chance.below(4); left; --left) {
       constexpr auto kEdits = std::array{insertChart, changeChart, moveChart, copyChart, formatCrossTab};
       if (auto command = kEdits[chance.below(kEdits.size())](document, chance))
@@ -257,8 +256,8 @@ class Parts {
   }
 
   void addMap() {
+    band(report_, "RH", 3300);
     RDSection& header = *definition().GetSection(AreaKind::Report, 0);
-    header.SetHeight(3000);
     auto sums = sumsByGroup(definition(), 0, "sales.pieces");
     InsertObject(
         definition(),
@@ -355,6 +354,7 @@ class Parts {
   const SampleDatabase& shop_;
   const std::vector<std::string>& groups_;
   Chance& chance_;
+  bool hasCharts_ = false;
 };
 
 }  // namespace random_parts

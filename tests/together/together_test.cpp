@@ -73,28 +73,6 @@ std::vector<PageContent> contentsOf(const Report& report) {
   return contentsOf(source);
 }
 
-// Frames, and what is coloured.
-void appendLooks(const PageContent& page, const PageSheet& sheet, std::string& words) {
-  const auto append = [&](const char* what, std::initializer_list<int32_t> numbers) {
-    words += std::string(" ") + what;
-    for (const int32_t number : numbers) words += "-" + std::to_string(number);
-  };
-  for (const std::vector<DrawnShape>* shapes : {&sheet.boxes, &sheet.lines})
-    for (const DrawnShape& shape : *shapes)
-      append("frame", {shape.rect.left, shape.rect.top, shape.rect.right, shape.rect.bottom, shape.openTop,
-                       shape.openBottom});
-  for (const PageSection& section : sheet.sections)
-    for (const PageObject& object : section.objects) {
-      if (object.border >= 0 && page.borders[size_t(object.border)].background != kTransparent)
-        append("back", {int32_t(uint32_t(page.borders[size_t(object.border)].background))});
-      for (const PageLine& line : object.lines)
-        for (const PageText& text : line.texts)
-          if (page.fonts[text.font].colour != Color{})
-            append("colour", {int32_t(uint32_t(page.fonts[text.font].colour))});
-      for (const PageSheet& subreport : object.subreport) appendLooks(page, subreport, words);
-    }
-}
-
 // A group of "Peru" and "peru" has the name that comes first, and nothing says which does.
 std::vector<std::string> lowerCase(std::vector<std::string> pages) {
   constexpr std::pair<std::string_view, std::string_view> kSameLetters[] = {{"Σ", "ς"},
@@ -120,15 +98,28 @@ std::string textsOf(std::string_view metafile) {
   return fromUtf16(texts);
 }
 
-// A picture is a word too, and so is each drawing of a chart or a map. "Peru" takes another width than
-// "peru", and so the drawing of a group that may have either name is as good as its texts.
-std::string shownOn(const PageContent& page) {
-  std::string words = vr::wordsOn(page.sections);
-  appendLooks(page, page, words);
-  for (const PageSection& section : page.sections)
-    for (const PageObject& object : section.objects)
+// Frames, and what is coloured. A picture is a word too, and so is each drawing of a chart or a map. "Peru"
+// takes another width than "peru", and so the drawing of a group that may have either name is as good as its
+// texts.
+void appendLooks(const PageContent& page, const PageSheet& sheet, std::string& words) {
+  const auto append = [&](const char* what, std::initializer_list<int32_t> numbers) {
+    words += std::string(" ") + what;
+    for (const int32_t number : numbers) words += "-" + std::to_string(number);
+  };
+  for (const std::vector<DrawnShape>* shapes : {&sheet.boxes, &sheet.lines})
+    for (const DrawnShape& shape : *shapes)
+      append("frame", {shape.rect.left, shape.rect.top, shape.rect.right, shape.rect.bottom, shape.openTop,
+                       shape.openBottom});
+  for (const PageSection& section : sheet.sections)
+    for (const PageObject& object : section.objects) {
+      if (object.border >= 0 && page.borders[size_t(object.border)].background != kTransparent)
+        append("back", {int32_t(uint32_t(page.borders[size_t(object.border)].background))});
+      for (const PageLine& line : object.lines)
+        for (const PageText& text : line.texts)
+          if (page.fonts[text.font].colour != Color{})
+            append("colour", {int32_t(uint32_t(page.fonts[text.font].colour))});
       if (object.kind == PageObject::Kind::Picture) {
-        words += " picture-" + std::to_string(object.rect.right - object.rect.left);
+        append("picture", {object.rect.right - object.rect.left});
       } else if (object.picture >= 0) {
         const std::vector<uint8_t>& bytes = *page.pictures[size_t(object.picture)];
         const std::string_view drawing(reinterpret_cast<const char*>(bytes.data()), bytes.size());
@@ -136,6 +127,13 @@ std::string shownOn(const PageContent& page) {
         const bool hasEitherName = texts.find("peru") != texts.npos;
         words += " drawing-" + std::to_string(std::hash<std::string_view>()(hasEitherName ? texts : drawing));
       }
+      for (const PageSheet& subreport : object.subreport) appendLooks(page, subreport, words);
+    }
+}
+
+std::string shownOn(const PageContent& page) {
+  std::string words = vr::wordsOn(page.sections);
+  appendLooks(page, page, words);
   return words;
 }
 std::vector<std::string> shownOn(const std::vector<PageContent>& pages) {
@@ -194,7 +192,9 @@ size_t sheetsOf(const PageContent& page) {
 bool hasChart(const std::vector<PageSection>& sections) {
   return std::ranges::any_of(sections, [](const PageSection& section) {
     return std::ranges::any_of(section.objects, [](const PageObject& object) {
-      return object.kind == PageObject::Kind::Chart || object.kind == PageObject::Kind::Map;
+      return object.kind == PageObject::Kind::Chart || object.kind == PageObject::Kind::Map ||
+             std::ranges::any_of(object.subreport,
+                                 [](const PageSheet& sheet) { return hasChart(sheet.sections); });
     });
   });
 }
