@@ -295,7 +295,9 @@ ErrorCode DSReportAnalysis::DescribeValue(const RDFieldDefinition& field, ValueD
   if (isRead && !(isKnown && at->second.description.origin != Origin::Computed))
     return QMSetError(error::fieldWithoutValue);
   description = (isKnown ? at->second : numbered(const_cast<RDFieldDefinition&>(field))).description;
-  return 0;
+  // A host may ask for a page while it hears that the field has got another type.
+  const bool fits = FixedSizeOf(description.place.type) == FixedSizeOf(field.GetValueType());
+  return fits || description.origin != Origin::Record ? 0 : QMSetError(error::fieldWithoutValue);
 }
 
 std::optional<FieldPlace> DSReportAnalysis::GetGroupNumberPlace(uint16_t level) const {

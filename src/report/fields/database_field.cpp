@@ -109,8 +109,9 @@ void RDDatabaseFieldDefinition::releaseColumn(CountedAs as) {
 }
 
 void RDDatabaseFieldDefinition::AddUse() {
+  // Whoever hears of the first use may ask for records at once.
+  if (!IsUsed()) countColumn(CountedAs::Use);
   RDFieldDefinition::AddUse();
-  if (GetUseCount() == 1) countColumn(CountedAs::Use);
 }
 
 void RDDatabaseFieldDefinition::ReleaseUse() {

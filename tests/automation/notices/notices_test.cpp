@@ -5,6 +5,8 @@
 #include "client/DReport.h"
 #include "client/Database.h"
 #include "client/DatabaseTables.h"
+#include "client/FormulaFieldDefinition.h"
+#include "client/FormulaFieldDefinitions.h"
 #include "client/LineObject.h"
 #include "client/Report.h"
 #include "client/ReportObjects.h"
@@ -32,6 +34,7 @@
 #include "support/folder.h"
 #include "support/handles.h"
 #include "support/hosted_report.h"
+#include "support/report_over_table.h"
 #include "support/sqlite_rows.h"
 #include "support/test_report.h"
 
@@ -395,6 +398,37 @@ TEST_CASE("Who hears of a command's steps may look and save, but not change the 
     CHECK(details("ReportObjects").vt == VT_DISPATCH);
     CHECK(NamedClient(details("ReportObjects"))("Count").lVal == 0);
     CHECK(details.call("AddTextObject", {"Another", 0, 0}) == S_OK);
+  }
+  report = {};  // before its host
+}
+
+TEST_CASE("Who hears that a formula gets another type sees the page as it was or as it becomes, or none") {
+  const SampleDatabase file(BackEnd::Sqlite, "CREATE TABLE goods(id int); INSERT INTO goods VALUES (3)");
+  client::Report report = newReportOver(file, "goods");
+  report.FormulaFields().Add("Value", "'first'");
+  report.Sections()["D"].AddFieldObject("{@Value}", 0, 0);
+  RDReportDocument& document = documentOf(report.get());
+  Host host{document};
+  std::string before = pagesOf(document);
+  for (const auto& [text, after] :
+       std::initializer_list<std::pair<const char*, std::string>>{{"7", "7.00"},
+                                                                  {"'text'", "text"},
+                                                                  {"{goods.id}", "3.00"},
+                                                                  {"Date (2024, 1, 2)", "1/2/2024"}}) {
+    CAPTURE(after);
+    std::string seen;
+    host.hear = [&](int32_t, IUnknown*) {
+      try {
+        seen = pagesOf(document);
+      } catch (...) {
+        return;
+      }
+      CHECK((seen == before || seen == after));
+    };
+    report.FormulaFields()[1].setText(text);
+    host.hear = nullptr;
+    CHECK(pagesOf(document) == after);
+    before = after;
   }
   report = {};  // before its host
 }
