@@ -292,11 +292,11 @@ bool DSDataSourceManager::FormerSources::holdsDetails() const {
 
 bool DSDataSourceManager::HasOnlyFormerSources() const {
   if (!former_ || former_->links != linksText()) return false;
-  // Whoever opens a file takes its groups for those over the tables that the report needs.
-  if (!former_->holdsDetails() && needOtherTables(former_->lists)) return false;
-  // A file that is read takes a range which ends at the details for records, not for groups.
-  const bool fitGroups = former_->holdsDetails() || former_->ranges.front().last < detailLevel();
-  return fitGroups &&
+  // Whoever opens a file takes its groups for those over the tables that the report needs, and a range which
+  // ends at the details for records.
+  const bool canStore = former_->holdsDetails() ||
+                        (former_->ranges.front().last < detailLevel() && !needOtherTables(former_->lists));
+  return canStore &&
          std::ranges::none_of(entries_, [](const Entry& entry) { return entry.source->HasSavedData(); });
 }
 
