@@ -131,9 +131,9 @@ class Series {
       return design.hidesDetails && design.serverGroups;
     };
     return wanted.convertsMemos != read.convertsMemos || !std::ranges::all_of(wanted.groups, has) ||
-           (formsGroups(read) && !formsGroups(wanted)) || (bySize(wanted) && !bySize(read)) ||
-           (wanted.showsHighest && !read.showsHighest) || (wanted.crossTab && !read.crossTab) ||
-           (wanted.tree && !read.tree) || !hasNamed(read, wanted);
+           (formsGroups(read) && (!formsGroups(wanted) || wanted.alerts)) ||
+           (bySize(wanted) && !bySize(read)) || (wanted.showsHighest && !read.showsHighest) ||
+           (wanted.crossTab && !read.crossTab) || (wanted.tree && !read.tree) || !hasNamed(read, wanted);
   }
   // The details that were read serve any report on them that uses no other column.
   bool hasAllThatItShows() const {
