@@ -304,14 +304,15 @@ bool DSDataSourceManager::HasOnlyFormerSources() const {
 // Whoever uses one of the others lets go of it, as if it were deleted.
 std::unique_ptr<DSDataSourceManager::FormerSources> DSDataSourceManager::setSourcesAside(
     const std::string& links) {
+  std::string options = std::exchange(readWith_, {});  // It goes with them.
+  if (options.empty()) options = optionsText();
   deleteWhere([](DSDataSourceBase& source) {
     return !source.HasSavedData() || source.GetDepth() || source.IsDrillDownSource() || source.HasAlerts() ||
            SourceWork::IsInterrupted(source);
   });
   if (entries_.empty()) return nullptr;
   std::unique_ptr<FormerSources> former(new FormerSources{
-      links, readWith_.empty() ? optionsText() : readWith_, grouping_, ranges_, std::exchange(lists_, {}),
-      /*sources=*/{},
+      links, std::move(options), grouping_, ranges_, std::exchange(lists_, {}), /*sources=*/{},
       /*othersRead=*/false, databaseChecked_, definitionCheckPending_});
   roots_.clear();
   for (Entry& entry : std::exchange(entries_, {})) {

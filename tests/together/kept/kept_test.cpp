@@ -592,6 +592,29 @@ TEST_CASE_FIXTURE(
   DialogScript::failures();  // The driver's own messages.
 }
 
+TEST_CASE_FIXTURE(
+    KeptStock,
+    "Groups of a server outlast any saves without it after another option, also if groups got names since") {
+  const StockDesign before{.hidesDetails = true, .serverGroups = true};
+  StockDesign now = before;
+  now.convertsMemos = true;
+  now.named = 2;
+  const StockReport shown(application, stock.server(), before);
+  const std::string pages = shown.pages();
+  stock.setAway(true);
+  shown.Change(before, now);
+  savedAndOpened(shown);
+  const StockReport opened = savedAndOpened(shown);
+  StockDesign unnamed = now;
+  unnamed.named = 0;
+  opened.Change(now, unnamed);
+  CHECK(opened.pages() == pages);
+  shown.Change(now, before);
+  CHECK(shown.pages() == pages);
+  stock.setAway(false);
+  DialogScript::failures();  // The driver's own messages.
+}
+
 TEST_CASE_FIXTURE(KeptStock,
                   "A report that has lost a group since its server formed them is saved with its data") {
   const StockDesign two{.hidesDetails = true, .serverGroups = true, .groups = {"shelf", "box"}};
