@@ -31,6 +31,7 @@
 #include "client/SubreportLinks.h"
 #include "client/SubreportObject.h"
 #include "client/SummaryFieldDefinition.h"
+#include "cross_tab_designs.h"
 #include "orders/report_parts.h"
 #include "report/bands/areas.h"
 #include "report/commands/groups/group_commands.h"
@@ -227,7 +228,15 @@ CrossTabObject crossTabOf(const Report& report) {
   made.SummaryFields().Add("{sales.pieces}");
   return made;
 }
+// As the designer does.
+void designCrossTab(const Report& report, Chance& chance) {
+  RDReportDocument& document = documentOf(report.get());
+  for (uint32_t left = 1 + chance.below(3); left; --left)
+    if (std::unique_ptr<QMCommand> command = vr::designCrossTab(document, document, chance))
+      must(document.SubmitCommand(std::move(command)));
+}
 void regroupCrossTab(const Report& report, Chance& chance) {
+  if (Chance own = chance; own.oneIn(2)) return designCrossTab(report, own);
   constexpr const char* kFields[] = {"{sales.country}", "{sales.pieces}", "{sales.day}", "{@Letters}",
                                      "{people.born}"};
   const CrossTabObject table = crossTabOf(report);

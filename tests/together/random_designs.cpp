@@ -1,6 +1,7 @@
 #include "random_designs.h"
 
 #include "chance.h"
+#include "cross_tab_designs.h"
 #include "framework/draw/font_manager.h"
 #include "random_charts.h"
 #include "report/bands/areas.h"
@@ -411,6 +412,12 @@ std::string designRandomly(const client::Report& report, uint32_t seed) {
   const bool within = subreports && chance.oneIn(4);
   RDReportDocument& edited =
       within ? *document.GetSubreport(int32_t(chance.below(size_t(subreports)))) : document;
+  if (Chance own = chance; own.oneIn(4)) {
+    random_designs::Command command = designCrossTab(edited, document, own);
+    if (!command) return "nothing";
+    return std::string(within ? "in a subreport a cross-tab" : "a cross-tab") +
+           std::string(edited.SubmitCommand(std::move(command)) ? " (refused)" : "");
+  }
   const auto& edit = chance.any(kEdits);
   random_designs::Command command = (random_designs::Person(edited, chance).*edit.make)();
   if (!command) return "nothing";

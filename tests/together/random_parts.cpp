@@ -18,10 +18,11 @@
 #include "client/SubreportObject.h"
 #include "client/TextObject.h"
 #include "client/VROleObject.h"
+#include "cross_tab_designs.h"
 #include "database/access/tables/choose_tables.h"
 #include "database/definition/database_definition.h"
 #include "engine/grids/cross_tab_definition.h"
-#include "engine/grids/object/grid_object.h"
+#include "engine/grids/object/cross_tab_object.h"
 #include "olap/cubes/slice_condition.h"
 #include "orders/report_parts.h"
 #include "platform/draw/bitmap.h"
@@ -213,6 +214,8 @@ class Parts {
     auto& definition = static_cast<RDCrossTabDefinition&>(grid.GetDefinition());
     if (chance_.oneIn(4) && definition.GetGroupCount(Axis::Rows)) keepTopRows(definition);
     grid.Layout();
+    if (own.oneIn(2))
+      changeCrossTab(documentOf(section.Parent().Parent().get()), static_cast<RDCrossTabObject&>(grid), own);
     return table;
   }
 
