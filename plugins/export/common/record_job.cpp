@@ -124,18 +124,19 @@ bool RecordJob::showAreas(ExportAreaKind kind, uint32_t level) {
   return isAnyShown;
 }
 
-// The area's answer depends on the record even without formulas: it may lie in a group that is hidden. The
-// section's conditions run also then, as on pages: formulas elsewhere may go on from what they count.
+// Both answers depend on the record even without formulas: it may lie in a group that is hidden. As on pages,
+// the section's conditions always run, since formulas elsewhere may go on from what they count. But one that
+// fails stops the export only where it decides whether the section shows, not over a colour or a page.
 bool RecordJob::isShown(const ExportAreaInfo& area, const ExportSectionInfo& section) const {
-  if (!mayShow(*section.format)) return false;
   const ExportSectionFormat* format = nullptr;
   expectDone(job().GetSectionFormat(job().context, &area, &format));
   const bool isAreaVisible = isVisible(*format);
-  format = section.format;
-  if (mayChange(*format) ||
-      (isAreaVisible && (format->suppressIfBlank.value || format->suppressIfBlank.formula)))
-    expectDone(job().GetSectionFormat(job().context, &section, &format));
-  return isAreaVisible && isVisible(*format);
+  const int32_t answer = job().GetSectionFormat(job().context, &section, &format);
+  const ExportSectionFormat& design = *section.format;
+  if (!isAreaVisible || !mayShow(design)) return false;
+  if (!mayChange(design) && !design.suppressIfBlank.value && !design.suppressIfBlank.formula) return true;
+  expectDone(answer);
+  return isVisible(*format);
 }
 
 bool showsObject(const ExportJobInfo& job, const ExportReportObjectInfo& object) {

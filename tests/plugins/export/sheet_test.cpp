@@ -669,16 +669,23 @@ TEST_CASE("Conditions that count go on once for each record, as on pages") {
   CHECK(cellsOf(LibraryExport("k7mxls").run(sections.document(), 7)) == "A1 's|B1 2|A2 'q|B2 4|");
 
   // An empty header begins to count anew.
-  KeptReport groups(8);
-  groups.addGroup(groups.field("O.City"));
-  groups.definition().GetAreaPairForLevel(1)->GetHeaderArea().GetSections()[0]->GetDesignOptions().SetFormula(
-      SectionOption::Suppress,
-      groups.conditional(kFlagAttribute, "WhilePrintingRecords; NumberVar n := 0; False"));
-  must(groups.details().DeleteObject(*groups.details().GetObjects()[1]));
-  groups.show(groups.details(), groups.addFormula("N", "WhilePrintingRecords; NumberVar n := n + 1"));
-  CHECK(groups.pages() == "p 1.00 p 2.00 q 1.00 q 2.00 r 1.00 r 2.00 s 1.00 s 2.00");
-  CHECK(cellsOf(LibraryExport("k7mxls").run(groups.document(), 7)) ==
-        "A1 'p|B1 1|A2 'p|B2 2|A3 'q|B3 1|A4 'q|B4 2|A5 'r|B5 1|A6 'r|B6 2|A7 's|B7 1|A8 's|B8 2|");
+  for (const auto& [option, end] : {std::pair{SectionOption::Suppress, "False"},
+                                    {SectionOption::BackColor, "255"},
+                                    {SectionOption::ResetPageNumberAfter, "False"}}) {
+    KeptReport groups(8);
+    groups.addGroup(groups.field("O.City"));
+    RDSection& header = *groups.definition().GetAreaPairForLevel(1)->GetHeaderArea().GetSections()[0];
+    const int32_t attribute = option == SectionOption::BackColor ? kNumberAttribute : kFlagAttribute;
+    header.GetDesignOptions().SetFormula(
+        option, groups.conditional(attribute, "WhilePrintingRecords; NumberVar n := 0; " + std::string(end)));
+    must(groups.details().DeleteObject(*groups.details().GetObjects()[1]));
+    groups.show(groups.details(), groups.addFormula("N", "WhilePrintingRecords; NumberVar n := n + 1"));
+    CHECK(groups.pages() == "p 1.00 p 2.00 q 1.00 q 2.00 r 1.00 r 2.00 s 1.00 s 2.00");
+    CHECK(cellsOf(LibraryExport("k7mxls").run(groups.document(), 7)) ==
+          "A1 'p|B1 1|A2 'p|B2 2|A3 'q|B3 1|A4 'q|B4 2|A5 'r|B5 1|A6 'r|B6 2|A7 's|B7 1|A8 's|B8 2|");
+    ExportXmlOptions options;
+    CHECK(countOf(LibraryExport("k7mxml").run(groups.document(), 0, &options), "<FormattedArea>") == 8);
+  }
 
   // Details count that are hidden until somebody opens their group.
   KeptReport hidden(8);
@@ -694,18 +701,56 @@ TEST_CASE("Conditions that count go on once for each record, as on pages") {
 }
 
 TEST_CASE("Hidden details may have conditions, also where a server forms the groups") {
-  for (const bool serverGroups : {false, true}) {
-    CAPTURE(serverGroups);
-    SalesReport report;
-    report.definition().SetPerformGroupingOnServer(serverGroups);
-    report.definition().GetDatabaseDefinition().options().useIndexForSpeed = true;
-    report.addGroup(report.field("Sales.Region"));
-    report.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+  const auto hideForDrillDown = [](RDSection& details) {
+    details.GetArea()->GetOptions().edit().hideForDrillDown = true;
+  };
+  const auto suppressArea = [](RDSection& details) {
+    details.GetArea()->GetOptions().edit().suppress = true;
+  };
+  const auto suppress = [](RDSection& details) {
+    details.GetDesignOptions().edit().suppress = true;
+  };
+  for (void (*hide)(RDSection&) : {+hideForDrillDown, +suppressArea, +suppress})
+    for (const bool serverGroups : {false, true}) {
+      CAPTURE(serverGroups);
+      SalesReport report;
+      report.definition().SetPerformGroupingOnServer(serverGroups);
+      report.definition().GetDatabaseDefinition().options().useIndexForSpeed = true;
+      report.addGroup(report.field("Sales.Region"));
+      hide(report.details());
+      RDSectionOptions& options = report.details().GetDesignOptions();
+      options.edit().suppressIfBlank = true;
+      if (hide != +suppress)
+        options.SetFormula(SectionOption::Suppress,
+                           report.conditional(kFlagAttribute, "{Sales.Customer} = 'nobody'"));
+      options.SetFormula(
+          SectionOption::BackColor,
+          report.conditional(kNumberAttribute, "WhilePrintingRecords; NumberVar n := n + {Sales.Id}; 255"));
+      report.show(*report.definition().GetAreaPairForLevel(1)->GetFooterArea().GetSections()[0],
+                  report.field("Sales.Region"));
+      CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) == "A1 'North|A2 'South|");
+      ExportDataOptions separated;
+      CHECK(LibraryExport("k7msepv").run(report.document(), 0, &separated) == "North\r\nSouth\r\n");
+      ExportXmlOptions xml;
+      CHECK(countOf(LibraryExport("k7mxml").run(report.document(), 0, &xml), "North") == 1);
+    }
+}
+
+TEST_CASE("Conditions that decide nothing about a table don't stop it when they fail") {
+  for (const bool isHidden : {false, true}) {
+    CAPTURE(isHidden);
+    KeptReport report(2);
+    report.addGroup(report.field("O.City"));
+    report.details().GetArea()->GetOptions().edit().hideForDrillDown = isHidden;
     report.details().GetDesignOptions().SetFormula(
-        SectionOption::Suppress, report.conditional(kFlagAttribute, "{Sales.Customer} = 'nobody'"));
-    report.show(*report.definition().GetAreaPairForLevel(1)->GetFooterArea().GetSections()[0],
-                report.field("Sales.Region"));
-    CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) == "A1 'North|A2 'South|");
+        isHidden ? SectionOption::Suppress : SectionOption::NewPageAfter,
+        report.conditional(kFlagAttribute, "1 / ({O.Id} - 1) > 5"));
+    if (isHidden)
+      report.show(*report.definition().GetAreaPairForLevel(1)->GetFooterArea().GetSections()[0],
+                  report.field("O.City"));
+    ExportDataOptions options;
+    CHECK(LibraryExport("k7msepv").run(report.document(), 0, &options) ==
+          (isHidden ? "r\r\ns\r\n" : "r,3\r\ns,2\r\n"));
   }
 }
 

@@ -473,33 +473,42 @@ int32_t ExportRecordValues::GetFieldFormat(Object object, int32_t, const ExportF
   return kExportDone;
 }
 
+// Without a section: what holds for the whole area.
+ErrorCode ExportRecordValues::resolveSection(const RDArea& area, const RDSection* section,
+                                             ExportSectionFormat& record) {
+  const RDSectionOptions& options = section ? section->GetSectionOptions() : area.GetOptions();
+  // The record of a group that the server has formed lacks the values of hidden sections within it.
+  const DSDataSourceBase* records = reader_.GetDataSource();
+  const bool isWithinRecord =
+      records && area.GetIdentifier().kind != AreaKind::Page &&
+      LevelOf(*area.GetAreaPair()) > records->GetFormattedReport().GetRange().highestLevel;
+  const FormulaContext context{isWithinRecord ? nullptr : &reader_};
+  std::shared_ptr<const RDSectionOptionsInstance> values;
+  if (auto e = evaluateOnce(options, values, [&] { return options.Evaluate(context, values); })) return e;
+  FillRecord(record, *values);
+  layout_.AdjustToView(record, area, !section);
+  // Below a group that keeps its records hidden, nothing shows.
+  const SkipLevel collapsed = reader_.GetSkipLevel();
+  if (collapsed && area.GetIdentifier().kind != AreaKind::Page && LevelOf(*area.GetAreaPair()) >= *collapsed)
+    record.shown.value = 0;
+  if (isLeftOut(reader_)) record.shown.value = 0;
+  return 0;
+}
+
 int32_t ExportRecordValues::GetSectionFormat(Object object, const ExportSectionFormat** format) {
   const ExportSource source = layout_.Find(object);
   const RDSection* section = source.object ? source.object->GetSection() : source.section;
   const RDArea* area = section ? section->GetArea() : source.area;
   if (!area) return kExportWrongObject;
-  const RDSectionOptions& options = section ? section->GetSectionOptions() : area->GetOptions();
-  // The record of a group that the server has formed lacks the values of hidden sections within it.
-  const DSDataSourceBase* records = reader_.GetDataSource();
-  const bool isWithinRecord =
-      records && area->GetIdentifier().kind != AreaKind::Page &&
-      LevelOf(*area->GetAreaPair()) > records->GetFormattedReport().GetRange().highestLevel;
-  const FormulaContext context{isWithinRecord ? nullptr : &reader_};
-  std::shared_ptr<const RDSectionOptionsInstance> values;
-  if (evaluateOnce(options, values, [&] { return options.Evaluate(context, values); }))
-    return kExportNoMemory;
-  FillRecord(section_, *values);
-  layout_.AdjustToView(section_, *area, !section);
-  // Below a group that keeps its records hidden, nothing shows.
-  const SkipLevel collapsed = reader_.GetSkipLevel();
-  if (collapsed && area->GetIdentifier().kind != AreaKind::Page &&
-      LevelOf(*area->GetAreaPair()) >= *collapsed)
-    section_.shown.value = 0;
-  if (isLeftOut(reader_)) section_.shown.value = 0;
+  if (resolveSection(*area, section, section_)) return kExportNoMemory;
   if (section && section_.shown.value && section_.suppressIfBlank.value) {
-    reader_.firstOnPage = reader_.IsFirstRecord();  // as for RepeatsLast
+    // In a hidden area, objects don't run their conditions, and the record may lack their values.
+    ExportSectionFormat ofArea{};
+    if (resolveSection(*area, nullptr, ofArea)) return kExportNoMemory;
     bool blank = false;
-    if (FindWhetherBlank(*section, reader_, blank)) return kExportNoMemory;
+    reader_.firstOnPage = reader_.IsFirstRecord();  // as for RepeatsLast
+    if (ofArea.shown.value && ofArea.shownForDrillDown.value && FindWhetherBlank(*section, reader_, blank))
+      return kExportNoMemory;
     if (blank) section_.shown.value = 0;
   }
   *format = &section_;

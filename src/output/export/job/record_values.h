@@ -125,6 +125,7 @@ class ExportRecordValues {
   // Runs the formulas of a format once for each section that is pushed, as pages do: they may count.
   template <class Format, class Values, class Evaluate>
   ErrorCode evaluateOnce(const Format&, std::shared_ptr<const Values>&, Evaluate);
+  ErrorCode resolveSection(const RDArea&, const RDSection*, ExportSectionFormat&);
   template <class Format, class Record, class Values>
   int32_t lendFormat(const Shown*, const Format*, Record&, std::shared_ptr<const Values>&, const Record**);
 
