@@ -183,17 +183,25 @@ std::string hideRandomly(RDReportDefinition& report, Chance& chance) {
       "GroupNumber mod 2 = 0",
       "WhilePrintingRecords; NumberVar hidden := hidden + 1; hidden mod 3 = 0",
       "WhilePrintingRecords; NumberVar hidden; hidden > 4"};
+  // The others hide nothing, but what they count may decide what is hidden.
+  constexpr SectionOption kOptions[] = {SectionOption::Suppress, SectionOption::Suppress,
+                                        SectionOption::SuppressIfBlank, SectionOption::ResetPageNumberAfter,
+                                        SectionOption::NewPageAfter};
   std::vector<RDSection*> body;
   for (RDSection* section : report.GetSections())
     if (section->GetAreaKind() != AreaKind::Page) body.push_back(section);
   std::string all;
   for (uint32_t left = 1 + chance.below(4); left; --left) {
     RDSection& section = *body[chance.below(body.size())];
-    const char* const condition = chance.any(kConditions);
+    constexpr size_t kCount = std::size(kConditions), kCounting = 2;  // the last ones
+    const char* const condition =
+        kConditions[chance.oneIn(2) ? kCount - 1 - chance.below(kCounting) : chance.below(kCount)];
     all += std::string(condition) + "\n";
     const auto& objects = section.GetObjects();
     if (objects.IsEmpty() || chance.oneIn(2)) {
-      decideByFormula(section, SectionOption::Suppress, condition);
+      decideByFormula(section, chance.any(kOptions), condition);
+      if (chance.oneIn(4)) section.GetArea()->GetOptions().edit().hideForDrillDown = true;
+      if (chance.oneIn(4)) section.GetDesignOptions().edit().suppressIfBlank = true;
       continue;
     }
     RDReportObject& object = *objects[int32_t(chance.below(size_t(objects.GetSize())))];
