@@ -153,8 +153,9 @@ ErrorCode SectionFormatPass::Fitting::format(Object& one, const PFObjectLayout& 
   std::unique_ptr<PFFormattedObject> piece;
   if (auto e = layout.object->CreateFormattedObject(piece, request_.reader)) return e;
   if (!piece) return 0;
-  // What is only asked whether it is blank may be too long to format.
-  piece->noContent = needsOnlySize() || (line_ == kNoLimit && piece->IsGrid());
+  // What is only asked whether it is blank may be too long to format. The conditions of a grid's cells may
+  // count, also on a page that is only passed.
+  piece->noContent = (needsOnlySize() && !layout.changesVariables) || (line_ == kNoLimit && piece->IsGrid());
   if (split) piece->Resume(*split);
   const int32_t above = offset_ - one.distance;
   bool dropped = false;

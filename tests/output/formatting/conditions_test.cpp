@@ -43,6 +43,19 @@ TEST_CASE("A condition that counts does so once for each record, also behind a p
          hideWhen(b, kCount + "n mod 2 = 0");
        },
        "A a1 | 1 2 3 4 | 5 a3 /A B | b2 b4 | /B C /C"},
+      {[](Book& b) {  // Each cell of a cross-tab counts.
+         b.paper.cy = 10 * Book::kLine;
+         RDSection& first = b.section(AreaKind::Report, true);
+         RDCrossTabDefinition& grid =
+             addCrossTab(first, {.rows = {"T.Group"}, .summaries = {{"T.Amount"}}}).GetDefinition();
+         auto& cell = static_cast<RDFieldObject&>(*grid.GetInnermostCell()->GetObjectAt(0));
+         RDFontColour look = *cell.GetFontColour();
+         look.SetFormula(FontAttribute::Colour, b.report.conditional(kNumberAttribute, kCount + "0"));
+         must(look.SetOwnerObject(&cell));
+         must(cell.SetFontColour(look));
+         b.show(b.footer(), "WhilePrintingRecords; NumberVar n; ToText (n, 0)");
+       },
+       "6 22 8 36 Total C B A Total A | a1 a2 a3 /A 3 B b1 b2 b3 b4 /B 3 | C c1 /C 3"},
   };
   for (auto& c : cases) {
     Book book({"a1", "a2", "a3", "b1", "b2", "b3", "b4", "c1"}, "1\r\n2\r\n3\r\n4\r\n5");
