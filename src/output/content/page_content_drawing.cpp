@@ -56,13 +56,24 @@ class PagePainter {
       for (const PageObject& object : section.objects)
         if (object.shown) draw(object);
     }
-    draw(sheet.gridLines);
+    for (const DrawnShape& line : sheet.gridLines) drawGridLine(line);
   }
 
  private:
   void draw(const std::vector<DrawnShape>& shapes) {
     for (const DrawnShape& shape : shapes)
       drawBorder(shape.border, shape.rect, {.openTop = shape.openTop, .openBottom = shape.openBottom});
+  }
+
+  // One that has a width is a filled box. It lies before the edge that it marks, and never vanishes.
+  void drawGridLine(const DrawnShape& line) {
+    Rect box = context_.TwipsRectToDevice(line.rect);
+    if (line.rect.empty() || !box.empty()) return drawBorder(line.border, line.rect, {});
+    if (size_t(line.border) >= page_.borders.size()) return;
+    box.left = std::min(box.left, box.right - 1);
+    box.top = std::min(box.top, box.bottom - 1);
+    const Color colour = page_.borders[size_t(line.border)].background;
+    if (colour != kTransparent) context_.GetDC()->FillRect(box, {BrushStyle::Solid, colour});
   }
 
   void drawBorder(int32_t border, const Rect& box, const BorderDrawing& how) {

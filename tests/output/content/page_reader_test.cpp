@@ -717,35 +717,38 @@ TEST_CASE("A page shows pictures of every form that it may carry") {
 }
 
 TEST_CASE("The lines of a grid lie over the colours of its cells, as on paper") {
-  DesignedBook book({"a1", "a2", "b1"});
-  RDCrossTabObject& grid = addGrid(book, 0);
-  const RDCrossTabDefinition& cells = grid.GetDefinition();
-  for (size_t i = 0; i < cells.GetCellCount(); ++i)
-    Sheet::editBorder(*cells.GetCellAt(i)->GetObjectAt(0),
-                      [](auto& border) { border.backColour = rgb(255, 255, 255); });
-  grid.SetCellMargins(false);
-  grid.Layout();
-  const Ref<PFFormattedPage> page = book.page(2);
-  PageContent content;
-  must(readPage(streamOf(*page), content));
-  const auto countLinePixels = [](const std::function<void(CDC&)>& draw) {
-    const auto picture = std::make_shared<Bitmap>(600, 300);
-    CDC dc = CDC::onBitmap(picture);
-    draw(dc);
-    int count = 0;
-    for (int y = 0; y < picture->height(); ++y)
-      for (int x = 0; x < picture->width(); ++x) {
-        const uint32_t colour = picture->row(y)[x] & 0xFFFFFF;
-        count += colour < 0x10000 && (colour & 0xFF) == 200;
-      }
-    return count;
-  };
-  const int onPaper = countLinePixels([&](CDC& dc) {
-    QMDrawContext context(dc);
-    page->Draw(context);
-  });
-  CHECK(onPaper > 500);
-  CHECK(countLinePixels([&](CDC& dc) { drawPage(content, dc); }) > onPaper * 9 / 10);
+  for (const int32_t width : {0, 10}) {  // less than a pixel of the screen
+    CAPTURE(width);
+    DesignedBook book({"a1", "a2", "b1"});
+    RDCrossTabObject& grid = addGrid(book, width);
+    const RDCrossTabDefinition& cells = grid.GetDefinition();
+    for (size_t i = 0; i < cells.GetCellCount(); ++i)
+      Sheet::editBorder(*cells.GetCellAt(i)->GetObjectAt(0),
+                        [](auto& border) { border.backColour = rgb(255, 255, 255); });
+    grid.SetCellMargins(false);
+    grid.Layout();
+    const Ref<PFFormattedPage> page = book.page(2);
+    PageContent content;
+    must(readPage(streamOf(*page), content));
+    const auto countLinePixels = [](const std::function<void(CDC&)>& draw) {
+      const auto picture = std::make_shared<Bitmap>(600, 300);
+      CDC dc = CDC::onBitmap(picture);
+      draw(dc);
+      int count = 0;
+      for (int y = 0; y < picture->height(); ++y)
+        for (int x = 0; x < picture->width(); ++x) {
+          const uint32_t colour = picture->row(y)[x] & 0xFFFFFF;
+          count += colour < 0x10000 && (colour & 0xFF) == 200;
+        }
+      return count;
+    };
+    const int onPaper = countLinePixels([&](CDC& dc) {
+      QMDrawContext context(dc);
+      page->Draw(context);
+    });
+    CHECK(onPaper > 500);
+    CHECK(countLinePixels([&](CDC& dc) { drawPage(content, dc); }) > onPaper * 9 / 10);
+  }
 }
 
 TEST_CASE("A grid in the corner of a page, or of a subreport, has its outer lines in viewers, too") {
