@@ -100,7 +100,7 @@ class XmlReport : public RecordJob {
     if (std::exchange(areaIsOpen_, false)) endElement(area.xmlName);
   }
   void showSection(const ExportAreaInfo& area, const ExportSectionInfo& section) override {
-    // An area without objects comes only for its conditions.
+    // An area without objects comes only for its conditions, or for the name of its group.
     if (std::ranges::none_of(area.sections, [](auto* each) { return each->objects.count != 0; })) return;
     if (!std::exchange(areaIsOpen_, true)) beginElement(area.xmlName);
     beginElement(section.xmlName);

@@ -130,6 +130,15 @@ TEST_CASE("A group for each month, or longer, is called as on the page") {
   }
 }
 
+TEST_CASE("The name of a group is the same where only the details show it") {
+  KeptReport report(1);
+  const RDGroupAreaPair& month =
+      report.addGroup(report.addFormula("Day", "Date (2024, 3, {O.Id})"), vrGCMonthly);
+  report.show(report.details(), *month.GetGroupOptions().GetGroupNameField());
+  ExportValueLinesOptions options;
+  CHECK(LibraryExport("k7msepv").run(report.document(), 0, &options) == "City,Amount,Day\r\ns,2,3/2024\r\n");
+}
+
 TEST_CASE("A group of days has no time in the report's format, as on the page") {
   for (const auto& [condition, row] : {std::pair(int32_t(vrGCDaily), "3/5/2024,s,2\r\n"),
                                        {int32_t(vrGCWeekly), "3/3/2024,s,2\r\n"},

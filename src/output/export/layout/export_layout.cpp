@@ -41,6 +41,12 @@ bool hasConditionThatCounts(const RDArea& area) {
   });
 }
 
+// A group's name may show elsewhere, but only the records of its areas tell what kind of name that is.
+bool speaksForEmptyGroup(const RDArea& area) {
+  const RDAreaPair& pair = *area.GetAreaPair();
+  return pair.IsGroupPair() && area.GetIdentifier().header && !hasObjects(pair.GetFooterArea());
+}
+
 }  // namespace
 
 ErrorCode ExportLayout::Build(RDReportDocument& document, const std::string& reportFileName,
@@ -125,7 +131,8 @@ const ExportReportInfo* ExportLayout::describeReport(RDReportDocument& document,
   for (auto& pair : report.GetAreaPairs())
     for (RDArea* area : {&pair->GetHeaderArea(), &pair->GetFooterArea()}) {
       if (settings_.interfaceVersion >= kExportVersion500) {
-        if (hasObjects(*area) || hasConditionThatCounts(*area)) areas.push_back(describeArea(*area));
+        if (hasObjects(*area) || hasConditionThatCounts(*area) || speaksForEmptyGroup(*area))
+          areas.push_back(describeArea(*area));
       } else if (hasObjects(*area)) {
         blocks.push_back(describeBlock(*area));
       }
