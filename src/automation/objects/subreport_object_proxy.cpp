@@ -27,6 +27,7 @@ Status RDSubreportObjectProxy::SetSubreportName(Ready, std::string name) {
   if (name == notice.name) return {};
   RecordChange();
   own.SetReportName(std::move(name));
+  own.InvalidateData();  // Its formulas may name its title.
   document()->GetReportDefinition()->Changed(ChangeSubreportName, &notice);
   return {};
 }

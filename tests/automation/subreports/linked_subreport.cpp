@@ -13,6 +13,7 @@
 #include "support/handles.h"
 #include "support/hosted_report.h"
 #include "support/orders_database.h"
+#include "support/report_over_table.h"
 #include "support/test_report.h"
 
 using namespace vr;
@@ -212,4 +213,20 @@ TEST_CASE("A subreport without its total shows at once what the total's table ha
   CHECK(linesFor(report) == Lines{"1", "2", "3", "2", "5"});
   footer.DeleteObject(sold);
   CHECK(linesFor(report) == Lines{"1", "2", "3", "1", "2", "3"});
+}
+
+TEST_CASE("A subreport that sorts by its title follows its new name") {
+  const SampleDatabase shop(BackEnd::Sqlite, "CREATE TABLE t(k varchar(5)); INSERT INTO t VALUES ('a'), ('b')");
+  const client::Report report = newReportOver(shop, "t");
+  report.setDisplayProgressDialog(false);
+  const client::SubreportObject shown = report.Sections()["RF"].AddSubreportObject("a", 0, 0);
+  const client::Report inner = shown.OpenSubreport();
+  inner.Database().Tables().Add("t", {}, {}, {}, kSqlDriver, shop.server());
+  inner.Sections()["D"].AddFieldObject("{t.k}", 0, 0);
+  inner.FormulaFields().Add("Other", "{t.k} <> ReportTitle");
+  inner.RecordSortFields().Add(inner.FormulaFields()[1], vrAscendingOrder);
+  for (const auto& [name, lines] : {std::pair("a", std::vector<std::string>{"a", "b"}), {"b", {"b", "a"}}}) {
+    shown.setSubreportName(name);
+    CHECK(linesFor(report) == lines);
+  }
 }
