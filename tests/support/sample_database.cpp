@@ -16,7 +16,7 @@ void SampleDatabase::execute(const std::string& statements) const {
   if (postgres_)
     postgres_->execute(statements);
   else
-    outputOf({"sqlite3", "-bail", server_, statements});
+    outputOf({"sqlite3", "-bail", server_, "PRAGMA synchronous = OFF;" + statements});  // It need not last.
 }
 
 TextRows SampleDatabase::query(const std::string& select) const {

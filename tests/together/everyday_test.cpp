@@ -1,6 +1,8 @@
 // Random programs of everyday: they change reports, run, save and copy them, open them again into the same
-// variable, meet failures and go on. Each report shows what one shows that was made in one go.
-// VR_SEEDS=FIRST-LAST runs more of them. What fails shows its steps.
+// variable, meet failures and go on, while others look at the same reports. Each report shows what one shows
+// that was made in one go.
+// VR_SEEDS=FIRST-LAST runs more of them. What fails shows its steps, and VR_SKIP=,3,17, leaves some of them
+// out, so that those remain that matter.
 #include <doctest/doctest.h>
 
 #include "client/Application.h"
@@ -8,16 +10,22 @@
 #include "client/DatabaseTable.h"
 #include "client/DatabaseTables.h"
 #include "client/ExportOptions.h"
+#include "client/ParameterFieldDefinition.h"
+#include "client/ParameterFieldDefinitions.h"
 #include "client/ReportObjects.h"
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "client/SubreportObject.h"
 #include "client/viewer/page_source.h"
 #include "everyday_settings.h"
+#include "grouped_report.h"
+#include "long_list.h"
+#include "onlooker.h"
 #include "random_changes.h"
 #include "random_parts.h"
 #include "random_report.h"
 #include "random_selection.h"
+#include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "support/exported_file.h"
 #include "support/handles.h"
@@ -35,55 +43,19 @@ namespace {
 const std::set<std::string> kOfSession = {"IExportOptions", "IPageEngine", "IParameterFieldDefinition",
                                           "IReport.FormulaSyntax"};
 
-// All that one sees: the places, fonts and colours too.
-void appendSheet(const PageContent& page, const PageSheet& sheet, std::string& all) {
-  const auto number = [&](int64_t n) {
-    all += " " + std::to_string(n);
-  };
-  const auto place = [&](const Rect& r) {
-    for (const int32_t n : {r.left, r.top, r.right, r.bottom}) number(n);
-  };
-  for (const std::vector<DrawnShape>* shapes : {&sheet.boxes, &sheet.lines})
-    for (const DrawnShape& shape : *shapes) {
-      all += "\nshape";
-      place(shape.rect);
-    }
-  for (const PageSection& section : sheet.sections) {
-    all += "\nsection";
-    place(section.rect);
-    number(uint32_t(section.background));
-    for (const PageObject& object : section.objects) {
-      all += "\n  object";  // New objects take free numbers in their names.
-      place(object.rect);
-      if (object.border >= 0) {
-        const auto& border = page.borders[size_t(object.border)];
-        number(uint32_t(border.background));
-      }
-      for (const PageLine& line : object.lines)
-        for (const PageText& text : line.texts) {
-          const PageFont& font = page.fonts[text.font];
-          all += " '" + text.text + "' " + font.face;
-          for (const int64_t n : {int64_t(font.size), int64_t(font.weight), int64_t(uint32_t(font.colour))})
-            number(n);
-        }
-      for (const PageSheet& inner : object.subreport) appendSheet(page, inner, all);
-    }
-  }
+bool isLong(uint32_t seed) {
+  return seed / 8 % 2;
 }
 
 std::string lookOf(const Report& report) {
+  report.setDisplayProgressDialog(false);
+  client::PageSource source(report.get());
   std::string all;
-  const std::string failure = failureOf([&] {
-    report.setDisplayProgressDialog(false);
-    client::PageSource source(report.get());
-    for (int32_t number = 1;; ++number) {
-      const PageContent page = source.GetPage({}, number);
-      all += "\npage " + std::to_string(page.width);
-      appendSheet(page, page, all);
-      if (page.isLast) return;
-    }
-  });
-  return failure.empty() ? all : failure;
+  for (int32_t number = 1;; ++number) {
+    const PageContent page = source.GetPage({}, number);
+    all += lookOf(page);
+    if (page.isLast) return all;
+  }
 }
 
 // A group of "Peru" and "peru" has the name that comes first, and nothing says which does.
@@ -98,6 +70,13 @@ std::string firstDifference(std::string shown, std::string expected) {
     return all.substr(from, 300);
   };
   return around(shown, one) + "\n INSTEAD OF\n" + around(expected, other);
+}
+
+std::string resultOf(const std::function<std::string()>& get) {
+  std::string result;
+  const std::string failure = failureOf([&] { result = get(); });
+  // An option's formula has no name until the report is opened again.
+  return failure.starts_with('@') ? failure.substr(failure.find(':')) : failure + result;
 }
 
 class Program {
@@ -118,6 +97,8 @@ class Program {
 
  private:
   using Changes = std::vector<uint32_t>;
+  // Beyond the random changes: all parameters have their usual values, or Onlooker's has one from 1 on.
+  static constexpr uint32_t kAnswers = 1'000'000;
   struct File {
     Changes changes;
     int saves = 0;
@@ -128,13 +109,22 @@ class Program {
     int file = -1;        // that it was opened from
     int savesBefore = 0;  // of that file
     bool hasRecordsOfFile = false;
+    std::unique_ptr<Onlooker> onlookers[2];
   };
 
-  void tell(const std::string& what) { history_ += what + "\n"; }
+  void tell(const std::string& what) { history_ += std::to_string(number_) + " " + what + "\n"; }
   void fail(const std::string& what) { problem = history_ + "FAILURE: " + what; }
 
   Report design(const Changes& changes) {
-    const Report report = RandomReport::design(application_, shop_, seed_).report;
+    const Report report = isLong(seed_) ? longList(application_, shop_, seed_)
+                          : seed_ % 4   ? RandomReport::design(application_, shop_, seed_).report
+                                        : groupedReport(application_, shop_, seed_);
+    setParameters(report);
+    if (seed_ % 8 < 4) {
+      RDReportDefinition& definition = *documentOf(report.get()).GetReportDefinition();
+      definition.GetDatabaseDefinition().options().useIndexForSpeed = true;
+      definition.SetPerformGroupingOnServer(!report.ConvertNullFieldToDefault());
+    }
     for (const uint32_t change : changes) make(report, change);
     return report;
   }
@@ -142,6 +132,8 @@ class Program {
     std::string made;
     Chance chance(change);
     const std::string failure = failureOf([&] {
+      if (change == kAnswers) return setParameters(report);
+      if (change > kAnswers) return answer(report, change - kAnswers);
       if (change % 4 == 0)
         made = changeRandomly(report, change);
       else if (change % 16 == 1)
@@ -163,6 +155,15 @@ class Program {
       for (const client::Object& object : section.ReportObjects())
         if (const auto inner = object.as<client::SubreportObject>()) all.push_back(inner.OpenSubreport());
     return all[chance.oneIn(2) ? 0 : chance.below(all.size())];
+  }
+  static bool asks(const Report& report) {
+    for (const client::ParameterFieldDefinition& parameter : report.ParameterFields())
+      if (parameter.ParameterFieldName() == Onlooker::kParameter) return true;
+    return false;
+  }
+  static void answer(const Report& report, uint32_t most) {
+    if (asks(report))
+      report.ParameterFields().GetItemByName(Onlooker::kParameter).SetCurrentValue(int32_t(most));
   }
   // As a program does that makes a report for each customer.
   std::string selectAnew(const Report& report, Chance& chance) {
@@ -188,28 +189,54 @@ class Program {
   }
   std::string pathOf(int file) const { return folder_ / ("file" + std::to_string(file) + ".rpt"); }
 
-  void look(Variable& variable) {
-    tell("look at " + nameOf(variable));
-    const std::string difference = firstDifference(lookOf(variable.report), lookOf(design(variable.changes)));
+  void compare(const std::function<std::string()>& get, const std::function<std::string()>& getExpected) {
+    const std::string shown = resultOf(get);
+    tell("= " + (shown.size() < 100 ? shown : std::to_string(shown.size()) + " bytes"));
+    const std::string difference = firstDifference(shown, resultOf(getExpected));
     if (!difference.empty()) fail(difference);
   }
-  void exportIt(Variable& variable) {
-    constexpr VRExportFormatType kFormats[] = {
-        vrEFTCommaSeparatedValues, vrEFTXML, vrEFTRichText, vrEFTHTML40, vrEFTPaginatedText,
-        vrEFTReportDefinition};
-    const VRExportFormatType format = chance_.any(kFormats);
-    tell("export " + nameOf(variable) + " as " + std::to_string(format));
-    std::string files[2];
+  void look(Variable& variable) {
+    tell("look at " + nameOf(variable));
+    compare([&] { return lookOf(variable.report); }, [&] { return lookOf(design(variable.changes)); });
+  }
+  // They see the same as somebody who looks at a new report alone.
+  void lookBeside(Variable& variable) {
+    std::unique_ptr<Onlooker>& onlooker = variable.onlookers[chance_.below(2)];
+    if (!onlooker || chance_.oneIn(8))
+      onlooker = std::make_unique<Onlooker>(variable.report, asks(variable.report) ? chance_.below(10) : 0);
+    if (onlooker->answer) variable.changes.push_back(kAnswers + onlooker->answer);
     const Report fresh = design(variable.changes);
-    for (const Report* report : {static_cast<const Report*>(&variable.report), &fresh}) {
-      const std::string path = folder_ / "exported";
-      std::string& file = files[report == &fresh];
-      const std::string failure = failureOf([&] { exportTo(*report, format, path); });
-      file = failure.empty() ? readFile(path) : failure;
+    for (const Report& report : {variable.report, fresh}) report.setDisplayProgressDialog(false);
+    const Onlooker::Look look = onlooker->next(chance_);
+    tell("onlooker " + std::to_string(&onlooker - variable.onlookers) + " of " + nameOf(variable) +
+         ", answer " + std::to_string(onlooker->answer) + ": " + look.name);
+    Onlooker alone(fresh, *onlooker);
+    compare([&] { return look.take(*onlooker); }, [&] { return look.take(alone); });
+  }
+  void exportIt(Variable& variable) {
+    const VRExportFormatType format = anyFormat(chance_);
+    const bool isDisturbed = chance_.oneIn(4);
+    tell("export " + nameOf(variable) + " as " + std::to_string(format) + (isDisturbed ? ", disturbed" : ""));
+    const Report fresh = design(variable.changes);
+    client::Listening disturbing, neutral;
+    int left = int(chance_.below(20));
+    if (isDisturbed) {
+      disturbing = variable.report.Sections()["D"].onFormat([&](const client::Object&) {
+        if (!left--) disturb(variable);
+      });
+      neutral = fresh.Sections()["D"].onFormat([](const client::Object&) {});
     }
-    tell("= " + std::to_string(files[0].size()) + " bytes");
-    const std::string difference = firstDifference(files[0], files[1]);
-    if (!difference.empty()) fail(difference);
+    compare([&] { return exported(variable.report, format); }, [&] { return exported(fresh, format); });
+  }
+  // A report that is busy refuses all of these.
+  void disturb(Variable& variable) {
+    const Report& report = variable.report;
+    for (const std::unique_ptr<Onlooker>& onlooker : variable.onlookers)
+      if (onlooker) static_cast<void>(failureOf([&] { onlooker->open({}, 1); }));
+    static_cast<void>(failureOf([&] { report.DiscardSavedData(); }));
+    static_cast<void>(failureOf([&] { report.ReadRecords(); }));
+    static_cast<void>(failureOf([&] { report.setRecordSelectionFormula("{sales.id} = 5"); }));
+    static_cast<void>(failureOf([&] { exportTo(report, vrEFTText, folder_ / "other"); }));
   }
   // A page is seen, or an export ends early, and nobody needs the rest.
   void breakOff(Variable& variable) {
@@ -260,6 +287,7 @@ class Program {
     const bool copies = chance_.oneIn(4);
     tell("open " + std::to_string(file) + " as " + nameOf(variable) + (copies ? ", a copy" : ""));
     const std::string failure = failureOf([&] {
+      for (std::unique_ptr<Onlooker>& onlooker : variable.onlookers) onlooker.reset();
       variable.report = application_.OpenReport(
           pathOf(file), client::Value(int32_t(copies ? vrOpenReportByTempCopy : vrOpenReportByDefault)));
     });
@@ -268,7 +296,17 @@ class Program {
     variable.file = file;
     variable.savesBefore = files_[file].saves;
     variable.hasRecordsOfFile = true;
-    setParameters(variable.report);
+    answerAsUsual(variable);
+  }
+  void answerAsUsual(Variable& variable) {
+    variable.changes.push_back(kAnswers);
+    make(variable.report, kAnswers);
+  }
+  void discard(Variable& variable) {
+    tell("discard the records of " + nameOf(variable));
+    variable.report.DiscardSavedData();
+    variable.hasRecordsOfFile = false;
+    answerAsUsual(variable);
   }
 
   void meetFailure(Variable& variable) {
@@ -314,14 +352,20 @@ class Program {
       variable.report.setRecordSelectionFormula(selection);
   }
 
+  bool isSkipped() const {
+    const char* skipped = getenv("VR_SKIP");
+    return skipped && std::string(skipped).find("," + std::to_string(number_) + ",") != std::string::npos;
+  }
   void step() {
+    chance_ = Chance(seed_ * 100 + uint32_t(++number_));
+    if (isSkipped()) return;
     Variable& variable = variables_[chance_.below(std::size(variables_))];
     const uint32_t file = chance_.below(std::size(files_));
-    switch (chance_.below(10)) {
+    switch (chance_.below(20)) {
       case 0:
       case 1:
       case 2: {
-        const uint32_t change = chance_.below(1'000'000);
+        const uint32_t change = chance_.below(kAnswers);
         variable.changes.push_back(change);
         return tell("change " + nameOf(variable) + ": " + make(variable.report, change));
       }
@@ -330,8 +374,12 @@ class Program {
       case 5: return save(variable, file);
       case 6: return open(variable, file);
       case 7: return meetFailure(variable);
-      case 8: return exportIt(variable);
-      case 9: return breakOff(variable);
+      case 8:
+      case 9:
+      case 10: return exportIt(variable);
+      case 11: return breakOff(variable);
+      case 12: return discard(variable);
+      default: return lookBeside(variable);
     }
   }
 
@@ -340,6 +388,7 @@ class Program {
   const uint32_t seed_;
   Chance chance_;
   const TestFolder folder_{"/dev/shm"};
+  int number_ = 0;  // of the step
   File files_[2];
   Variable variables_[2];
   std::string history_;
@@ -348,11 +397,12 @@ class Program {
 }  // namespace
 
 TEST_CASE("Everyday programs have the reports that they would have made in one go") {
-  const SampleDatabase shop(BackEnd::Sqlite, randomShop(BackEnd::Sqlite)),
-      copy(BackEnd::Sqlite, randomShop(BackEnd::Sqlite));
+  const std::string few = randomShop(BackEnd::Sqlite), many = longShop(BackEnd::Sqlite);
+  const SampleDatabase shops[] = {{BackEnd::Sqlite, few}, {BackEnd::Sqlite, many}},
+                       copies[] = {{BackEnd::Sqlite, few}, {BackEnd::Sqlite, many}};
   const Application application = Application::create();
   forEachSeed({10, 16}, [&](uint32_t seed) {
-    Program program(application, shop, copy, seed);
+    Program program(application, shops[isLong(seed)], copies[isLong(seed)], seed);
     program.run(40);
     CHECK(program.problem == "");
   });
