@@ -5,6 +5,8 @@
 // out, so that those remain that matter.
 #include <doctest/doctest.h>
 
+#include <regex>
+
 #include "client/Application.h"
 #include "client/Database.h"
 #include "client/DatabaseTable.h"
@@ -58,11 +60,15 @@ std::string lookOf(const Report& report) {
   }
 }
 
-// A group of "Peru" and "peru" has the name that comes first, and nothing says which does.
+// A group of "Peru" and "peru" has the name that comes first, and nothing says which does. Nor in which order
+// equal records are added up, on which the last digits of a variance depend.
 std::string firstDifference(std::string shown, std::string expected) {
-  for (std::string* text : {&shown, &expected})
+  if (shown == expected) return "";
+  for (std::string* text : {&shown, &expected}) {
+    *text = std::regex_replace(*text, std::regex("(\\.\\d{9})\\d+"), "$1");
     std::ranges::transform(*text, text->begin(),
                            [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
+  }
   const auto [one, other] = std::ranges::mismatch(shown, expected);
   if (one == shown.end() && other == expected.end()) return "";
   const auto around = [](const std::string& all, auto place) {
@@ -226,7 +232,8 @@ class Program {
       });
       neutral = fresh.Sections()["D"].onFormat([](const client::Object&) {});
     }
-    compare([&] { return exported(variable.report, format); }, [&] { return exported(fresh, format); });
+    compare([&] { return exported(variable.report, format, chance_); },
+            [&] { return exported(fresh, format, chance_); });
   }
   // A report that is busy refuses all of these.
   void disturb(Variable& variable) {

@@ -106,9 +106,29 @@ VRExportFormatType anyFormat(Chance& chance) {
   return chance.any(kFormats);
 }
 
-std::string exported(const client::Report& report, VRExportFormatType format) {
+std::string exported(const client::Report& report, VRExportFormatType format, Chance chance) {
   const TestFolder folder{"/dev/shm"};
-  exportTo(report, format, folder / "exported");
+  const client::ExportOptions options = report.ExportOptions();
+  options.Reset();
+  options.setFormatType(format);
+  options.setDestinationType(vrEDTDiskFile);
+  options.setDiskFileName(folder / "exported");
+  for (const auto set :
+       {&client::ExportOptions::setUseReportDateFormat, &client::ExportOptions::setUseReportNumberFormat,
+        &client::ExportOptions::setExcelTabHasColumnHeadings,
+        &client::ExportOptions::setExcelUseTabularFormat,
+        &client::ExportOptions::setExcelUseWorksheetFunctions})
+    (options.*set)(chance.oneIn(2));
+  if (chance.oneIn(3)) {
+    const int32_t first = 1 + int32_t(chance.below(3)), last = first + int32_t(chance.below(3));
+    options.setPDFExportAllPages(false);
+    options.setPDFFirstPageNumber(first);
+    options.setPDFLastPageNumber(last);
+    options.setRTFExportAllPages(false);
+    options.setRTFFirstPageNumber(first);
+    options.setRTFLastPageNumber(last);
+  }
+  report.Export(false);
   return onlooker::contentOf(format, folder / "exported");
 }
 
@@ -159,7 +179,7 @@ Onlooker::Look Onlooker::next(Chance& chance) const {
               return of.open(view, number);
             }};
   };
-  switch (chance.below(12)) {
+  switch (chance.below(13)) {
     case 0:
       return {"count the pages", [](Onlooker& of) {
                 return std::to_string(of.source_.GetLastPageNumber(of.view_));
@@ -205,6 +225,12 @@ Onlooker::Look Onlooker::next(Chance& chance) const {
     }
     case 9: return see({}, any);
     case 10: return see(view_, number_ + 1);
+    case 11:
+      if (report_.ParameterFields().Count()) break;  // The user would be asked for their values.
+      return {"refresh", [](Onlooker& of) {
+                of.source_.Refresh();
+                return of.open({}, 1);
+              }};
   }
   return see(view_, any);
 }

@@ -12,7 +12,7 @@ namespace vr {
 std::string lookOf(const PageContent&);  // all that one sees: the places, fonts and colours too
 
 // What an export writes, without the moment at which it did.
-std::string exported(const client::Report&, VRExportFormatType);
+std::string exported(const client::Report&, VRExportFormatType, Chance options);
 VRExportFormatType anyFormat(Chance&);
 
 class Onlooker {
