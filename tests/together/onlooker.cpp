@@ -2,6 +2,7 @@
 
 #include <regex>
 
+#include "automation/pages/view_text.h"
 #include "automation/pages/viewer_request.h"
 #include "client/ExportOptions.h"
 #include "client/Page.h"
@@ -12,10 +13,7 @@
 #include "client/ParameterValueInfo.h"
 #include "client/ParameterValueInfos.h"
 #include "client/ParameterValues.h"
-#include "framework/base/variant.h"
 #include "output/content/view_names_api.h"
-#include "output/print/print_export_job.h"
-#include "report/document/report_document.h"
 #include "support/byte_array.h"
 #include "support/exported_file.h"
 #include "support/folder.h"
@@ -141,27 +139,23 @@ Onlooker::Onlooker(const client::Report& report, const Onlooker& other) : Onlook
   page_ = other.page_;
 }
 
-std::string Onlooker::html(int32_t page) {
+client::PageGenerator Onlooker::pages() {
   source_.GetPage(view_, number_);  // The report takes this one's answer.
-  Variant wholeReport;
-  client::check(MakeSafeArray(QMArray<int32_t>(), &wholeReport));
-  return ::bytesOf(report_.PageEngine()
-                       .CreatePageGenerator(wholeReport)
-                       .Pages()[page]
-                       .RenderHTML(true, vrFramePageStyle, vrToolbarRefreshButton, "", vrUISafeArrayType));
+  return report_.PageEngine().CreatePageGenerator(GroupPathArray(ViewFrom(view_.group).groupPath));
+}
+
+std::string Onlooker::html(int32_t page) {
+  return ::bytesOf(pages().Pages()[page].RenderHTML(true, vrFramePageStyle, vrToolbarRefreshButton, "",
+                                                    vrUISafeArrayType));
 }
 
 std::string Onlooker::exportOpened(VRExportFormatType format) {
-  source_.GetPage(view_, number_);
+  const client::PageGenerator opened = pages();
   const client::ExportOptions options = report_.ExportOptions();
   options.Reset();
   options.setFormatType(format);
-  PrintExportJob* job = nullptr;
-  must(documentOf(report_.get()).GetPrintExportJob(job));
-  Variant bytes;
-  client::check(job->ExportPages(ViewFrom(view_.group, view_.subreport), &bytes, IReport::iid));
   const TestFolder folder{"/dev/shm"};
-  writeFile(folder / "exported", ::bytesOf(bytes));
+  writeFile(folder / "exported", ::bytesOf(opened.Export(vrUISafeArrayType)));
   return onlooker::contentOf(format, folder / "exported");
 }
 

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "chance.h"
+#include "client/PageGenerator.h"
 #include "client/Report.h"
 #include "client/viewer/page_source.h"
 
@@ -32,6 +33,7 @@ class Onlooker {
   const uint32_t answer;
 
  private:
+  client::PageGenerator pages();
   std::string html(int32_t page);
   std::string exportOpened(VRExportFormatType);
 
