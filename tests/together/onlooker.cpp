@@ -14,6 +14,7 @@
 #include "client/ParameterValueInfos.h"
 #include "client/ParameterValues.h"
 #include "output/content/view_names_api.h"
+#include "platform/com/safe_array.h"
 #include "support/byte_array.h"
 #include "support/exported_file.h"
 #include "support/folder.h"
@@ -141,7 +142,13 @@ Onlooker::Onlooker(const client::Report& report, const Onlooker& other) : Onlook
 
 client::PageGenerator Onlooker::pages() {
   source_.GetPage(view_, number_);  // The report takes this one's answer.
-  return report_.PageEngine().CreatePageGenerator(GroupPathArray(ViewFrom(view_.group).groupPath));
+  const SAFEARRAYBOUND none{};
+  Variant path = GroupPathArray(ViewFrom(view_.group).groupPath);
+  if (path.vt == VT_EMPTY) {
+    path.parray = SafeArrayCreate(VT_I4, 1, &none);
+    path.vt = VT_ARRAY | VT_I4;
+  }
+  return report_.PageEngine().CreatePageGenerator(path);
 }
 
 std::string Onlooker::html(int32_t page) {
@@ -206,10 +213,14 @@ Onlooker::Look Onlooker::next(Chance& chance) const {
     case 6:
     case 7:
     case 8: {
-      if (page_.sections.empty()) break;
-      const PageSection& section = page_.sections[chance.below(page_.sections.size())];
-      if (section.objects.empty()) break;
-      const Point at = section.objects[chance.below(section.objects.size())].rect.topLeft() + Point{10, 10};
+      std::vector<Point> places;
+      for (const PageSection& section : page_.sections)
+        for (const PageObject& object : section.objects)
+          if (const Point at = object.rect.topLeft() + Point{10, 10};
+              client::PageSource::MayOpenAt(view_, page_, at))
+            places.push_back(at);
+      if (places.empty()) break;
+      const Point at = places[chance.below(places.size())];
       return {"open what stands at " + std::to_string(at.x) + ", " + std::to_string(at.y),
               [at, page = page_](Onlooker& of) {
                 of.source_.GetPage(of.view_, of.number_);
