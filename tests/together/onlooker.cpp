@@ -190,7 +190,8 @@ Onlooker::Look Onlooker::next(Chance& chance) const {
           "see the groups", [](Onlooker& of) {
             std::string names;
             for (const TreeGroup& group : of.source_.GetGroupTree({.subreport = of.view_.subreport}).groups)
-              names += pathText(group.path) + " " + group.name + "\n";
+              if (group.path.size() == 1)  // A server that forms the groups leaves out those within others.
+                names += pathText(group.path) + " " + group.name + "\n";
             return names;
           }};
     case 2: {
