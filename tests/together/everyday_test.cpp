@@ -23,6 +23,7 @@
 #include "grouped_report.h"
 #include "long_list.h"
 #include "onlooker.h"
+#include "platform/window/script.h"
 #include "random_changes.h"
 #include "random_parts.h"
 #include "random_report.h"
@@ -60,15 +61,11 @@ std::string lookOf(const Report& report) {
   }
 }
 
-// A group of "Peru" and "peru" has the name that comes first, and nothing says which does. Nor in which order
-// equal records are added up, on which the last digits of a variance depend.
+// Nothing says in which order equal records are added up, on which the last digits of a variance depend.
 std::string firstDifference(std::string shown, std::string expected) {
   if (shown == expected) return "";
-  for (std::string* text : {&shown, &expected}) {
-    *text = std::regex_replace(*text, std::regex("(\\.\\d{9})\\d+"), "$1");
-    std::ranges::transform(*text, text->begin(),
-                           [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
-  }
+  for (std::string* text : {&shown, &expected})
+    *text = withoutCase(std::regex_replace(*text, std::regex("(\\.\\d{9})\\d+"), "$1"));
   const auto [one, other] = std::ranges::mismatch(shown, expected);
   if (one == shown.end() && other == expected.end()) return "";
   const auto around = [](const std::string& all, auto place) {
@@ -146,9 +143,10 @@ class Program {
         made = logOn(report, chance);
       else if (change % 16 == 2)
         made = selectAnew(report, chance);
-      else if (change % 4 == 3)
+      else if (change % 4 == 3) {
         made = ModelWalk(report.get(), "Report").changeOne(chance.below(UINT32_MAX), kOfSession);
-      else
+        made += " " + DialogScript::failures();  // Of the server, and formulas that do not fit the new types.
+      } else
         made = setInLoop(anyPartOf(report, chance), chance);
       setParameters(report);
     });

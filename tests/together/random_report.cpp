@@ -565,6 +565,16 @@ std::string randomShop(BackEnd server) {
   return all;
 }
 
+std::string withoutCase(std::string shown) {
+  constexpr std::pair<std::string_view, std::string_view> kSameLetters[] = {{"Σ", "ς"},
+                                                                            {"\\u931?", "\\u962?"}};
+  std::ranges::transform(shown, shown.begin(),
+                         [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
+  for (const auto& [one, other] : kSameLetters)
+    for (size_t at; (at = shown.find(one)) != shown.npos;) shown.replace(at, one.size(), other);
+  return shown;
+}
+
 RandomReport RandomReport::design(const client::Application& application, const SampleDatabase& shop,
                                   uint32_t seed) {
   RandomReport made{.report = newReport(application, "Random")};

@@ -14,6 +14,9 @@ namespace vr {
 
 std::string randomShop(BackEnd);  // the statements that make the tables of these reports
 
+// A group of "Peru" and "peru" has the name that comes first, and nothing says which does.
+std::string withoutCase(std::string shown);
+
 struct RandomReport {
   client::Report report;
   std::vector<std::string> groups;  // "country COLLATE report DESC"

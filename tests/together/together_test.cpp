@@ -73,16 +73,8 @@ std::vector<PageContent> contentsOf(const Report& report) {
   return contentsOf(source);
 }
 
-// A group of "Peru" and "peru" has the name that comes first, and nothing says which does.
 std::vector<std::string> lowerCase(std::vector<std::string> pages) {
-  constexpr std::pair<std::string_view, std::string_view> kSameLetters[] = {{"Σ", "ς"},
-                                                                            {"\\u931?", "\\u962?"}};
-  for (std::string& page : pages) {
-    std::ranges::transform(page, page.begin(),
-                           [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
-    for (const auto& [one, other] : kSameLetters)
-      for (size_t at; (at = page.find(one)) != page.npos;) page.replace(at, one.size(), other);
-  }
+  for (std::string& page : pages) page = withoutCase(std::move(page));
   return pages;
 }
 
