@@ -64,6 +64,10 @@ std::string lookOf(const Report& report) {
 // Nothing says in which order equal records are added up, on which the last digits of a variance depend.
 std::string firstDifference(std::string shown, std::string expected) {
   if (shown == expected) return "";
+  // What a PDF file draws is compressed, and becomes another with the case of a letter.
+  const std::string texts[] = {shown.substr(0, shown.find("%PDF")),
+                               expected.substr(0, expected.find("%PDF"))};
+  if (texts[0] != texts[1]) std::tie(shown, expected) = std::tie(texts[0], texts[1]);
   for (std::string* text : {&shown, &expected})
     *text = withoutCase(std::regex_replace(*text, std::regex("(\\.\\d{9})\\d+"), "$1"));
   const auto [one, other] = std::ranges::mismatch(shown, expected);
