@@ -14,6 +14,7 @@
 #include "report/fields/special_fields.h"
 #include "report/sources/parameters.h"
 #include "server_report.h"
+#include "support/exported_file.h"
 #include "support/handles.h"
 
 using namespace vr;
@@ -912,6 +913,22 @@ TEST_CASE("A handler prints hidden details also where only a server's groups hav
     CHECK(print() == kGroups);
     DialogScript::failures();  // The driver's own messages.
   }
+}
+
+TEST_CASE("Sheets of a server's groups need no values of hidden details that would stay out when blank") {
+  const SampleDatabase shop(BackEnd::Sqlite, kPrices);
+  KeptGoods report(shop);
+  report.formGroupsOnServer();
+  const client::Report client = handleOf<client::Report>(report.document());
+  const client::Section details = client.Sections()["D"];
+  details.setSuppressIfBlank(true);
+  client.setDisplayProgressDialog(false);
+  client.ReadRecords();
+  REQUIRE(report.definition().GetDatabaseDefinition().DeliversGroups());
+  shop.execute("ALTER TABLE goods RENAME TO gone");
+  const auto listening = details.onFormat([](const client::Object&) {});
+  for (const VRExportFormatType format : {vrEFTExcel80, vrEFTExcel80Tabular})
+    CHECK(failureOf([&] { exportTo(client, format, report.folder / "goods.xls"); }) == "");
 }
 
 TEST_CASE("Distinct records are read anew without a column that is not used any more") {
