@@ -42,9 +42,10 @@ using client::Report;
 
 namespace {
 
-// What a report is told for its runs, and files do not keep; and parameters, which then lack values.
+// What a report is told for its runs, and files do not keep; parameters, which then lack values; and the
+// names of tables, by which random changes find their columns.
 const std::set<std::string> kOfSession = {"IExportOptions", "IPageEngine", "IParameterFieldDefinition",
-                                          "IReport.FormulaSyntax"};
+                                          "IDatabaseTable.Name", "IReport.FormulaSyntax"};
 
 bool isLong(uint32_t seed) {
   return seed / 8 % 2;
