@@ -138,10 +138,10 @@ void RDCrossTabValueGridDefinition::GetUsedFields(FieldCollector& fields, FieldW
 
 // ---- Stored forms
 
-// If the cross-tab is not there under its number, the last one serves. It stays with the summary that it
-// shows, wherever that stands by now.
+// If the cross-tab is not there under its number, the last one serves, but not for one that goes later. It
+// stays with the summary that it shows, wherever that stands by now.
 ErrorCode RDCrossTabValueGridDefinition::ResolveAfterLoad() {
-  if (!crossTab_ && bound_) {
+  if (std::exchange(bound_, false) && !crossTab_) {
     const auto& crossTabs = report_.GetCrossTabs();
     if (crossTabs.empty()) return QMSetError(error::notSupported);
     RDReportObject* found = FindCrossTab(report_, gridNumber_);

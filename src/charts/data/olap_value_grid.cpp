@@ -224,9 +224,9 @@ void RDOlapValueGridDefinition::OnDependencyChanged(QMObject* source, int32_t hi
 
 // ---- Stored forms
 
-// If the grid is not there under its number, the last one serves.
+// If the grid is not there under its number, the last one serves, but not for one that goes later.
 ErrorCode RDOlapValueGridDefinition::ResolveAfterLoad() {
-  if (grid_ || !bound_) return 0;
+  if (!std::exchange(bound_, false) || grid_) return 0;
   const std::vector<RDReportObject*>& grids = report_.GetOlapGrids();
   if (grids.empty()) return QMSetError(error::notSupported);
   auto* found = dynamic_cast<RDOlapGridObject*>(grids.back());

@@ -66,6 +66,8 @@ TEST_CASE("A chart finds its cross-tab again by its number, else takes the last 
   must(RemoveObject(report.definition(), first));
   CHECK_FALSE(grid.GetCrossTabObject());
   CHECK_FALSE(grid.GetSummarizedField());
+  must(again.ResolveAfterLoad());  // as when the chart moves
+  CHECK_FALSE(again.GetCrossTabObject());
   must(later->ResolveAfterLoad());
   CHECK(static_cast<RDCrossTabValueGridDefinition&>(*later).GetCrossTabObject() == &second);
 

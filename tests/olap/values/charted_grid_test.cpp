@@ -5,6 +5,7 @@
 #include "charts/values/drawings.h"
 #include "engine/totals/value_grid_fill.h"
 #include "olap/cubes/slice_condition.h"
+#include "report/bands/layout_edits.h"
 #include "report/sources/data_source_manager.h"
 #include "support/kept_report.h"
 #include "support/olap_grid.h"
@@ -115,6 +116,11 @@ TEST_CASE("A chart follows its OLAP grid, through files and changes") {
   must(grid.Pivot());
   CHECK(definition.GetDimensionNames()[0] == "Date");
   CHECK(definition.GetMemberNames() == std::vector<std::string>{"Region"});
+
+  addOlapGrid(report.details(), star, {.rows = {{"Date"}}, .columns = {{"Region"}}});
+  must(RemoveObject(report.definition(), grid));
+  must(read->ResolveAfterLoad());  // as when the chart moves
+  CHECK_FALSE(read->GetShownGrid());
 }
 
 TEST_CASE("A member that was chosen for a chart stays while the grid has the same members of its dimension") {
