@@ -26,8 +26,10 @@ constexpr int32_t kFirstCrossTab = -2;
 int32_t placeOf(const RDReportDefinition& report, const RDFieldDefinition& field) {
   const auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field);
   if (!summary) return kNotFound;
-  if (const auto* crossTab = dynamic_cast<const GridContents*>(summary->GetCrossTab()))
-    return kFirstCrossTab - crossTab->GetGridIdentifier();
+  // One that is still held may outlive its cross-tab.
+  for (const RDReportObject* crossTab : report.GetCrossTabs())
+    if (crossTab == summary->GetCrossTab())
+      return kFirstCrossTab - dynamic_cast<const GridContents&>(*crossTab).GetGridIdentifier();
   return summary->GetAreaPair() ? report.GetAreaPairIndex(summary->GetAreaPair()) : kNotFound;
 }
 

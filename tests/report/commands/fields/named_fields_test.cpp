@@ -1,4 +1,5 @@
 // Formulas, parameters, running totals and SQL expressions: what the random edits cannot see.
+#include "report/bands/layout_edits.h"
 #include "report/commands/fields/formula_commands.h"
 #include "report/commands/fields/parameter_commands.h"
 #include "report/commands/fields/running_total_commands.h"
@@ -122,6 +123,17 @@ TEST_CASE("summaries and formats that follow a formula's type come back with it"
   CHECK(operation() == vrSTSum);
   CHECK(object.GetHighlightingConditions().size() == 1);
   CHECK(object.GetToolTipText() == "without tax");
+}
+
+TEST_CASE("a formula changes its type though a run still has the total of a cross-tab that is gone") {
+  CommandsReport report;
+  RDFormulaFieldDefinition& net = report.addFormula("Net", "{Orders.Amount} * 2");
+  RDReportObject& crossTab =
+      addCrossTab(report.details(), {.rows = {"Orders.Date"}, .summaries = {{"@Net"}}});
+  const FieldReference ofRun(nullptr, report.fields().GetFields(FieldKind::Summary)[0], CountedAs::Hold);
+  must(RemoveObject(report.definition(), crossTab));
+  CHECK(report.submit<EditFormulaCommand>(net, FormulaText{"\"none\""}) == 0);
+  CHECK(report.document().Undo() == 0);
 }
 
 TEST_CASE("a formula that names a total finds it again, once what that sums up is a number again") {
