@@ -165,14 +165,16 @@ ErrorCode RDOlapGridSectionHeadingObject::gatherFields(RDSectHeadElement& elemen
   return 0;
 }
 
-// Names a member. After a failure the name is what the member's unique name says.
+// Names a member. After a failure the name is what the member's unique name says. The default member, for
+// which a slice needs no name, goes by that of its dimension.
 ErrorCode RDOlapGridSectionHeadingObject::nameMember(const RDSectHeadElement& element,
                                                      std::string& text) const {
   const RDOlapGridQualifyDimCondition& slice = *element.slice;
   text = slice.GetDimensionName();
   if (slice.IsFieldDriven() || !slice.GetDimensionField()) return 0;
   const std::string& member = slice.GetMemberName();
-  if (!member.empty()) text = member.substr(member.rfind('\\') + 1);
+  if (member.empty()) return 0;
+  text = member.substr(member.rfind('\\') + 1);
   std::string name;
   if (auto e = slice.GetDimensionField()->GetMemberDisplayName(member, grid_->GetDefinition().GetUseAliases(),
                                                                name))

@@ -211,6 +211,14 @@ TEST_CASE_FIXTURE(HeadedGrid, "Any column can tell a member; only those of a cub
   CHECK(grid.SetHeadingSettings(settings()) != 0);  // It is no generation of the dimension.
 }
 
+TEST_CASE_FIXTURE(HeadedGrid, "A slice without a member is headed by its dimension") {
+  RDOlapGridQualifyDimConditionList slices = CopySlices(grid.GetDefinition().GetSlices());
+  FindSlice(slices, "Product")->SetMemberName("");
+  must(grid.GetDefinition().SetSliceConditions(slices));
+  CHECK(grid.SetHeadingSettings(settings()) == 0);
+  CHECK(text(1).GetText() == "Product");
+}
+
 TEST_CASE_FIXTURE(HeadedGrid, "A point finds the text at it, or the heading") {
   const auto at = [&](Point inHeading) {
     return heading().HitTest(heading().GetPosition() + inHeading);
