@@ -147,9 +147,12 @@ void DSReportAnalysis::OnTablesRenamed(const std::map<std::string, std::string>&
   }
 }
 
-// Data sources with records share `columns_`.
+// Data sources with records share `columns_`. A total of an SQL expression that has got another text counts
+// too: a file does not say which text that had.
 bool DSReportAnalysis::NeedsOtherTables() const {
-  return !coversDetails_ && columns_.use_count() > 1 && tableNames_ != tablesInUse(*columns_);
+  return !coversDetails_ && columns_.use_count() > 1 &&
+         (tableNames_ != tablesInUse(*columns_) ||
+          std::ranges::any_of(summaries_, [](const auto& item) { return item->HasOtherExpressions(); }));
 }
 
 void DSReportAnalysis::compareTables(Run& run) {

@@ -17,6 +17,8 @@
 #include "client/ParameterFieldDefinitions.h"
 #include "client/RunningTotalFieldDefinition.h"
 #include "client/RunningTotalFieldDefinitions.h"
+#include "client/SQLExpressionFieldDefinition.h"
+#include "client/SQLExpressionFieldDefinitions.h"
 #include "client/Sections.h"
 #include "output/print/viewed.h"
 #include "platform/window/script.h"
@@ -717,6 +719,22 @@ TEST_CASE_FIXTURE(KeptStock,
     CHECK(opened.pages() == pages);
     stock.setAway(false);
   }
+}
+
+TEST_CASE_FIXTURE(
+    KeptStock, "With a faulty formula, no file has a server's totals of an SQL expression that has changed") {
+  const StockReport shown(application, stock.server(), {.hidesDetails = true, .serverGroups = true});
+  const client::SQLExpressionFieldDefinition times =
+      shown.report.SQLExpressionFields().Add("Times", "\"goods\".\"shelf\" * 2");
+  shown.report.Sections()["GF1"].AddSummaryFieldObject("{%Times}", vrSTSum, 9000, 0);
+  shown.pages();
+  times.setText("\"goods\".\"shelf\" * 5");
+  const client::FormulaFieldDefinition formula = shown.report.FormulaFields().Add("Faulty", "1");
+  shown.report.Sections()["RH"].AddFieldObject("{@Faulty}", 0, 0).setName("Faulty");
+  formula.setText("1 *");
+  const StockReport opened = savedAndOpened(shown);
+  for (const StockReport* report : {&shown, &opened}) report->report.Sections()["RH"].DeleteObject("Faulty");
+  CHECK(opened.pages() == shown.pages());
 }
 
 TEST_CASE_FIXTURE(KeptStock,

@@ -57,6 +57,10 @@ void SummaryItem::rememberExpressions() {
   expressions_ = expressionsIn(GetOperands());
 }
 
+bool SummaryItem::HasOtherExpressions() const {
+  return GetTarget() && GetTarget()->IsUsed() && summarized_ && expressions_ != expressionsIn(GetOperands());
+}
+
 void SummaryItem::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) {
   DSFieldAssociationItem::OnDependencyChanged(source, hint, value);
   if (hint != HintDeleted || (!summarized_.Is(source) && !second_.Is(source))) return;

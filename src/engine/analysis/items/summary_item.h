@@ -17,6 +17,8 @@ class SummaryItem : public DSFieldAssociationItem {
   }
   // Whether the field adds up something else, or what it adds up has changed.
   bool HasOtherOperands(const RDSummaryFieldDefinitionBase&, const ChangedFormulas&) const;
+  // Whether the field is in use, and an SQL expression that it adds up has got another text.
+  bool HasOtherExpressions() const;
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 
  protected:
