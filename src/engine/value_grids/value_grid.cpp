@@ -18,11 +18,27 @@ constexpr auto columnOfCell = [](const std::unique_ptr<DSGridCell>& cell) {
   return cell->GetColumn();
 };
 
+// A period is known by the date in its heading: that of a record depends on which one was read first.
+// Headings of days have no time, but formulas need one to tell how far another moment is.
+ErrorCode periodForFormulas(const RDCrossTabGroup& group, FieldType type, Ref<DSDataValue>& value) {
+  if (auto e = GetGroupNameValue(group.GetGroupOptions(), {value}, /*isOthers=*/false, value); e || !value)
+    return e;
+  const void* bytes = nullptr;
+  if (auto e = value->GetValuePtr(bytes); e || !bytes || type != FieldType::DateTime) return e;
+  const auto [day, seconds] = valueAs<DateTime>(bytes);
+  value = makeRef<DSCachedDataValue>(value->GetField(), ValueBytes::Of(DateTime{day, std::max(seconds, 0)}));
+  return 0;
+}
+
 // Formulas know one type for all values of a group: text in specified order, otherwise that of the field.
 ErrorCode valueForFormulas(const DSGridNode& node, Ref<DSDataValue>& value) {
   const RDGridGroup& group = node.GetGroup();
   value = node.values[0];
-  if (!group.IsSpecifiedOrder() && !node.isOthers) return 0;
+  if (!group.IsSpecifiedOrder() && !node.isOthers) {
+    const auto* inCrossTab = dynamic_cast<const RDCrossTabGroup*>(&group);
+    const FieldType type = GetTypeInFormulas(group).value_or(FieldType::String);
+    return inCrossTab && value && IsMomentType(type) ? periodForFormulas(*inCrossTab, type, value) : 0;
+  }
   if (auto e = group.MakeLabelValue(node, value); e || !value) return e;
   const RDFieldDefinition* field = value->GetField();
   // A name without a field is a text, which does not have the type of the group.

@@ -1,6 +1,7 @@
 #include <set>
 
 #include "cross_tabbed.h"
+#include "engine/totals/group_name.h"
 
 using namespace vr;
 using enum FieldType;
@@ -292,7 +293,14 @@ TEST_CASE("Formulas in a cell know each group around it by its alias, by values 
        {country, name},
        {},
        "Di, none | none | Ana, Chile | Bo, Chile | Chile | Cy, Peru | Peru | "},
-      {"dates that began their period", {day}, {}, "5/1/2000 | 12/31/2000 | 2/3/2001 | "},
+      {"the first day of a month, whichever record was read first",
+       {day},
+       {},
+       "5/1/2000 | 12/1/2000 | 2/1/2001 | "},
+      {"the last day where the heading shows it",
+       {day},
+       [](RDGroupOptions& options) { options.groupFlags[kLastDateFlag] = true; },
+       "5/31/2000 | 12/31/2000 | 2/28/2001 | "},
       {"names where groups have some",
        {country},
        onlyPeruIsNamed(OthersMode::OwnGroups),
@@ -325,6 +333,19 @@ TEST_CASE("Formulas in a cell know each group around it by its alias, by values 
     }
     CHECK(values == std::string(test.values) + " | ");
   }
+}
+
+TEST_CASE("Formulas in a cell know the moment at which its day begins") {
+  CrossTabbed report("VALUES ('2001-02-03 10:30:00', 8)",
+                     {{"Sent", FieldType::DateTime}, {"Amount", Currency}});
+  RDCrossTabObject& crossTab = report.show({{"T.Sent"}, {}, {"T.Amount"}});
+  report.keep(TotalsIn::Memory);
+  const Ref<DSCrossTabGrid> grid = report.gridOf(report.group(), crossTab);
+  GroupValueList known;
+  must(DSValueGrid::AddGroupValues(grid->GetNode(Axis::Rows, 0), known));
+  const void* moment = nullptr;
+  must(known.values.at(0).value->GetValuePtr(moment));
+  CHECK(valueAs<vr::DateTime>(moment) == vr::DateTime{QMDateToDayNumber(2001, 2, 3), 0});
 }
 
 TEST_CASE("A cancel while totalling leaves no grid and no error, and the next run works") {
