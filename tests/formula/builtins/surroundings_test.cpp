@@ -167,3 +167,19 @@ TEST_CASE("A format's formula gets the values of its grid's rows and columns") {
   host.type.reset();
   CHECK(outcomeOf(formula, {.grid = &grid}) == "null");
 }
+
+TEST_CASE("The name of a group of days is where its first day begins") {
+  GridHost host;
+  host.type = FieldType::DateTime;
+  TestValue sent(FieldType::DateTime, FLRunValue::DateTime({march(20), kNoTime}));
+  const FLNamedValues grid{{"sent", &sent}};
+  for (const auto& [compared, outcome] : {std::pair{"= DateTime(2001, 3, 20, 0, 0, 0)", "1"},
+                                          {">= DateTime(2001, 3, 20, 0, 0, 0)", "1"},
+                                          {"in Date(2001, 3, 20) to Date(2001, 3, 21)", "1"},
+                                          {"< DateTime(2001, 3, 20, 0, 0, 0)", "0"}}) {
+    CAPTURE(std::string(compared));
+    TestFormula& formula =
+        host.addFormat("if GridRowColumnValue('sent') " + std::string(compared) + " then 1 else 0");
+    CHECK(outcomeOf(formula, {.grid = &grid}) == outcome);
+  }
+}
