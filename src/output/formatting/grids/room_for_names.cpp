@@ -235,6 +235,7 @@ class RoomFinder {
 
   // The title of a total takes the room of the labels within its group.
   void fitTitles(const RDGridGroup& group, size_t level) {
+    if (isTurned((*group.GetTotal()->GetObjectFormat())->rotation)) return;
     const int32_t across = measure(group.GetAxis()).total[level];
     std::vector<Name> names;
     for (const Group& lines : groups_[level])

@@ -126,3 +126,16 @@ TEST_CASE_FIXTURE(MadeCrossTab, "names that the user gave to groups on a number 
     CHECK(textOf(headingOf(*piece, Axis::Rows, "Matt")) == std::string(shown));
   }
 }
+
+TEST_CASE_FIXTURE(MadeCrossTab, "the title of a total that runs up the page needs no wide column") {
+  RDTextObject& title = *definition().GetAt(Axis::Columns, 0)->GetTotal();
+  must(title.SetText("Total of all the years"));
+  RDReportObjectFormat turned = *title.GetObjectFormat();
+  for (const uint16_t rotation : {0, 90, 270}) {
+    turned.edit().rotation = rotation;
+    must(title.SetObjectFormat(turned));
+    const auto piece = format();
+    const std::vector<PFGridBand>& columns = piece->GetBands(Axis::Columns);
+    CHECK((columns.back().rect.width() > columns.front().rect.width()) == !rotation);
+  }
+}
