@@ -115,7 +115,6 @@ class ExportLayout {
   const ExportSectionBlock* describeBlock(RDArea&);
   void addEmptyPageBlocks(std::vector<const ExportSectionBlock*>&);
   ExportAreaKind blockKindOf(const RDArea&);
-  bool hasLines(ExportAreaKind, uint16_t viewLevel);
   void addLines(const RDSection&, std::vector<const ExportLine*>&);
   void addPictures(const RDSection&, int32_t top, std::vector<const ExportPictureInfo*>&);
   const ExportObjectInfo* describePageObject(RDReportObject&);
@@ -133,8 +132,7 @@ class ExportLayout {
     ExportXmlPart* part;
     const RDReportObject* object;
   };
-  std::vector<XmlSource> xmlSources_;             // until all objects have their records
-  uint16_t groupHeaders_ = 0, groupFooters_ = 0;  // blocks so far
+  std::vector<XmlSource> xmlSources_;  // until all objects have their records
   bool hasReportFooter_ = false;
 };
 

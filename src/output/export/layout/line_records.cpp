@@ -43,6 +43,11 @@ Pitch pitchOf(const RDSection& section) {
   return {lowest, uint32_t(std::max(height, 0) / lowest + hasPicture)};
 }
 
+// A formula decides for each record, whatever value stands beside it.
+bool mayHold(const ExportCondition& condition) {
+  return condition.value || condition.formula;
+}
+
 const RDParagraphElement* lastElement(const RDTextObject& text) {
   if (text.GetParagraphs().IsEmpty()) return nullptr;
   const auto& elements = text.GetParagraphs().Last().GetElements();
@@ -77,17 +82,6 @@ ExportAreaKind ExportLayout::blockKindOf(const RDArea& area) {
   }
 }
 
-// A view of a group has the lines of that group and of those inside it.
-bool ExportLayout::hasLines(ExportAreaKind kind, uint16_t viewLevel) {
-  const int32_t outside = viewLevel - 1;
-  switch (kind) {
-    case ExportAreaKind::Details: return true;
-    case ExportAreaKind::GroupHeader: return groupHeaders_++ >= outside;
-    case ExportAreaKind::GroupFooter: return groupFooters_++ >= outside;
-    default: return viewLevel == 0;
-  }
-}
-
 const ExportSectionBlock* ExportLayout::describeBlock(RDArea& area) {
   auto& block = make<ExportSectionBlock>({.area = &area});
   block.kind = blockKindOf(area);
@@ -98,11 +92,10 @@ const ExportSectionBlock* ExportLayout::describeBlock(RDArea& area) {
   block.format = describeOptions(area, showsGrid ? &*area.GetSections().begin()->get() : nullptr);
   std::vector<const ExportLine*> lines;
   std::vector<const ExportPictureInfo*> pictures;
-  if (!showsGrid && hasLines(block.kind, viewLevelOf(area)) && block.format->shown.value &&
-      block.format->shownForDrillDown.value) {
+  if (!showsGrid && mayHold(block.format->shown) && mayHold(block.format->shownForDrillDown)) {
     int32_t top = 0;
     for (auto& section : area.GetSections()) {
-      if (section->GetSectionOptions()->suppress) continue;
+      if (!mayHold(describeOptions(area, section.get())->shown)) continue;
       addLines(*section, lines);
       addPictures(*section, top, pictures);
       top += section->GetHeight();
@@ -163,7 +156,7 @@ const ExportObjectInfo* ExportLayout::describePageObject(RDReportObject& object)
   auto& info = make<ExportObjectInfo>({.object = &object});
   info.left = object.GetPosition().x;
   info.width = object.GetWidth();
-  info.hidden = !(*object.GetObjectFormat())->shown;
+  info.hidden = !mayHold(DescribeObjectFormat(arena_, *object.GetObjectFormat()).shown);
   info.valueFormat = DescribePageFormat(arena_, object);
   info.border = DescribeBorder(arena_, *object.GetAdornment());
   if (object.IsTextObject()) {

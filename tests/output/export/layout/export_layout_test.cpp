@@ -213,6 +213,67 @@ TEST_CASE("An older library gets lines, from left to right if it wants") {
   }
 }
 
+TEST_CASE("An older library gets lines of all that a view may show") {
+  constexpr const char* kNoFormula = "";
+  const struct {
+    const char* what;
+    uint16_t viewLevel;
+    bool hasOuterHeader, suppressed;
+    const char* formula;
+    std::string areasWithLines;
+  } kCases[] = {
+      {"a report", 0, true, false, kNoFormula, "GH1 GH2 D "},
+      {"an inner group", 2, true, false, kNoFormula, "GH2 D "},
+      {"an inner group in one without a header", 2, false, false, kNoFormula, "GH2 D "},
+      {"suppressed details", 0, false, true, kNoFormula, "GH2 "},
+      {"details whose condition decides", 0, false, true, "{Orders.Id} > 1", "GH2 D "},
+  };
+  for (auto& one : kCases)
+    for (const bool wholeArea : {false, true}) {
+      CAPTURE(one.what);
+      CAPTURE(wholeArea);
+      Design report;
+      report.addField(report.field("Orders.Id"));
+      for (const char* name : {"Customers.Country", "Customers.Id"}) report.addGroup(report.field(name));
+      for (uint16_t group : {0, 1}) {
+        RDSection& header = *report.definition().GetGroupAreaPair(group)->GetHeaderArea().GetSections()[0];
+        header.SetHeight(500);
+        if (group || one.hasOuterHeader)
+          header.AddObject(RDTextObject::CreateWithText(&header, "group", report.font()))
+              .SetRect({0, 0, 1000, 220});
+      }
+      RDSectionOptions& options =
+          wholeArea ? report.details().GetArea()->GetOptions() : report.details().GetDesignOptions();
+      options.edit().suppress = one.suppressed;
+      if (*one.formula)
+        options.SetFormula(
+            SectionOption::Suppress,
+            &report.addFormula("Section_Visibility", one.formula, {FLFormulaKind::Format, kFlagAttribute}));
+      ExportLayout layout({.interfaceVersion = kExportVersion452, .drillDownLevel = one.viewLevel});
+      std::string areas;
+      for (const ExportSectionBlock* block : describe(layout, report).blocks)
+        if (block->lines.count) areas += layout.Find(block).area->GetSections()[0]->GetAbbreviation() + " ";
+      CHECK(areas == one.areasWithLines);
+    }
+}
+
+TEST_CASE("An older library learns which objects no record shows") {
+  for (const bool hasFormula : {false, true}) {
+    Design report;
+    RDFieldObject& object = report.addField(report.field("Orders.Id"));
+    Design::editFormat(object, [&](RDReportObjectFormat& format) {
+      format.edit().shown = false;
+      if (hasFormula)
+        format.SetFormula(ObjectAttribute::Suppress,
+                          &report.addFormula("Object_Visibility", "{Orders.Id} > 1",
+                                             {FLFormulaKind::Format, kFlagAttribute}));
+    });
+    ExportLayout layout({.interfaceVersion = kExportVersion452});
+    const ExportSectionBlock& details = *describe(layout, report).blocks.items[0];
+    CHECK(details.lines.items[0]->objects.items[0]->hidden == !hasFormula);
+  }
+}
+
 TEST_CASE("A view of a group shows that group and what is inside it") {
   Design report;
   report.addGroup(report.field("Customers.Country"));
