@@ -84,7 +84,8 @@ std::optional<std::strong_ordering> placeTo(const PFFormattedSection& section, c
 
 PFFormattedObject* PFFormattedSection::HitTest(Point point) const {
   for (auto object = objects_.rbegin(); object != objects_.rend(); ++object)
-    if ((*object)->ContainsPoint(point) && !(*object)->GetReportObject().IsDrawingObject())
+    if ((*object)->IsVisible() && (*object)->ContainsPoint(point) &&
+        !(*object)->GetReportObject().IsDrawingObject())
       return object->get();
   return nullptr;
 }

@@ -16,11 +16,13 @@ ErrorCode unlessCancelled(ErrorCode code, ErrorCode failure) {
   return QMIsUserCancelled(failure) ? failure : withCause(code, failure);
 }
 
-// The view of a subreport names the corner where that begins. Another object may lie upon it there.
+// The view of a subreport names the corner where that begins. Another object may lie upon it there, and
+// other subreports that a condition hides.
 const PFFormattedObject* subreportFrom(const PFFormattedPage& page, Point corner) {
   for (const auto& section : page.GetSections())
     for (const auto& object : section->GetObjects())
-      if (!object->IsNotSubreport() && section->position + object->GetRect().topLeft() == corner)
+      if (!object->IsNotSubreport() && object->IsVisible() &&
+          section->position + object->GetRect().topLeft() == corner)
         return object.get();
   return nullptr;
 }

@@ -293,6 +293,36 @@ TEST_CASE("A double click opens the records of the page, also where a link count
   }
 }
 
+TEST_CASE("Where a condition shows one of two subreports, a double click opens that one") {
+  for (const bool onDemand : {false, true}) {
+    CAPTURE(onDemand);
+    Viewed<Customers> book(std::vector<std::pair<std::string, int>>{{"Ana", 1}, {"Bo", 1}});
+    RDSubreportObject& other = book.addSubreport();
+    other.SetPosition(book.subreport->GetPosition());
+    RDReportDefinition& lines = *other.GetSubreportDefinition();
+    book.Customers::show(*lines.GetSection(AreaKind::Detail),
+                         Customers::addFormula(lines, "Other", "'other'"));
+    for (RDSubreportObject* object : {book.subreport, &other}) {
+      object->SetOnDemand(onDemand);
+      RDReportObjectFormat format = *object->GetObjectFormat();
+      format.SetFormula(
+          ObjectAttribute::Suppress,
+          book.report.conditional(kFlagAttribute, object == &other ? "{C.Name} = 'Ana'" : "{C.Name} = 'Bo'"));
+      must(object->SetObjectFormat(format));
+    }
+    book.setUp(5);
+    PageSource source(unknownOf(book.report.document()).get());
+    const PageContent page = source.GetPage({}, 1);
+    std::string opened;
+    for (const PageSection& section : page.sections) {
+      const auto orders = source.GetViewAt({}, page, section.objects.at(1).rect.topLeft() + Point{100, 100});
+      REQUIRE(orders);
+      opened += wordsOf(source, orders->name, 1) + ' ';
+    }
+    CHECK(opened == "a1 b1 other ");
+  }
+}
+
 TEST_CASE("The pointer tells what a double click opens") {
   using Kind = PageObject::Kind;
   const PageContent page{

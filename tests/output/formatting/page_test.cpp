@@ -257,6 +257,11 @@ TEST_CASE("What lies at a point") {
   RDReportObject* item = book.details().GetObjects()[0];
   RDReportObject& above = book.show(book.details(), "'x'");
   above.SetPosition({1000, 0});
+  RDReportObject& hidden = book.show(book.details(), "'y'");
+  hidden.SetPosition({0, 0});
+  RDReportObjectFormat format = *hidden.GetObjectFormat();
+  format.edit().shown = false;
+  must(hidden.SetObjectFormat(format));
   book.box(book.details(), 0, book.details(), kLine);
   const Ref<PFFormattedPage> page = book.page(1);
   const struct {
