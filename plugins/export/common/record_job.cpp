@@ -168,14 +168,24 @@ void RecordJob::exportSubreport(const ExportReportObjectInfo& object, RecordJob&
 }
 
 std::vector<std::vector<const ExportReportObjectInfo*>> linesOf(const ExportSectionInfo& section) {
+  using enum ExportObjectKind;
   std::vector<const ExportReportObjectInfo*> objects(section.objects.begin(), section.objects.end());
+  std::erase_if(objects, [](auto* object) { return object->kind == Line || object->kind == Box; });
   std::ranges::stable_sort(objects, {}, &ExportReportObjectInfo::top);
   std::vector<std::vector<const ExportReportObjectInfo*>> lines;
-  int32_t middle = 0;  // of the line's first object; what begins above it belongs to the line
+  // Of the line's first text, as a picture may stand beside several lines. What begins above it belongs to
+  // the line.
+  int32_t middle = 0;
+  bool hasText = false;
   for (const ExportReportObjectInfo* object : objects) {
+    const int32_t own = object->top + std::max(object->height / 2, 1);
+    const bool isText = object->kind == Field || object->kind == Text;
     if (lines.empty() || object->top >= middle) {
       lines.emplace_back();
-      middle = object->top + std::max(object->height / 2, 1);
+      middle = own;
+      hasText = isText;
+    } else if (isText && !std::exchange(hasText, true)) {
+      middle = std::min(middle, own);
     }
     lines.back().push_back(object);
   }

@@ -3,9 +3,13 @@
 
 #include "client/Area.h"
 #include "client/Areas.h"
+#include "client/BoxObject.h"
 #include "client/FieldObject.h"
+#include "client/LineObject.h"
 #include "client/Report.h"
 #include "client/Section.h"
+#include "client/TextObject.h"
+#include "client/VROleObject.h"
 #include "library_export.h"
 #include "output/export/options_api.h"
 #include "platform/draw/turned_jpeg.h"
@@ -469,6 +473,39 @@ TEST_CASE("Headings keep to their values behind two fields that share one place"
   handleOf<client::Report>(report.document()).Sections()["RH"].AddTextObject("Amount", 1500, 0);
   CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) ==
         "C1 'Amount|A2 's|C2 2|A3 'r|C3 3|A4 'q|B4 'n3|C4 4|");
+}
+
+TEST_CASE("Each line of a section has a row, also within a frame and beside a line or a picture") {
+  using client::Section;
+  const TestFolder folder;
+  const std::string logo = folder / "logo.png";
+  writeFile(logo, writePng(Bitmap(64, 64)));
+  const std::pair<std::string, std::function<void(const Section&)>> kDrawings[] = {
+      {"frame",
+       [](const Section& in) {
+         in.AddBoxObject(0, 0, 5000, 900);
+       }},
+      {"line",
+       [](const Section& in) {
+         in.AddLineObject(0, 0, 0, 900);
+       }},
+      {"picture",
+       [&](const Section& in) {
+         in.AddPictureObject(logo, 0, 0).setHeight(900);
+       }},
+  };
+  for (const auto& [name, draw] : kDrawings) {
+    CAPTURE(name);
+    KeptReport report(0);
+    const Section header = handleOf<client::Report>(report.document()).Sections()["RH"];
+    draw(header);
+    int32_t top = 20;
+    for (const char* text : {"Name", "Street", "Town"}) {
+      header.AddTextObject(text, 2000, top).setHeight(240);
+      top += 300;
+    }
+    CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) == "B1 'Name|B2 'Street|B3 'Town|");
+  }
 }
 
 TEST_CASE("A sheet is printed on the report's paper") {
