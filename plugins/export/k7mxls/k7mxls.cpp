@@ -153,7 +153,11 @@ class SheetReport : public RecordJob {
     }
     for (PlannedCell& cell : row.cells) {
       const bool isShown = shows(*cell.object);
-      if (isShown) writeCell(area, cell, formatOf(cell, background, cell.followsCell && isBehindValue_));
+      if (isShown) {
+        const bool standsOnBox = cell.filledBox && shows(*cell.filledBox);
+        const uint32_t behind = standsOnBox ? cell.filledBox->border->backColour : background;
+        writeCell(area, cell, formatOf(cell, behind, cell.followsCell && isBehindValue_));
+      }
       isBehindValue_ = isShown && cell.standsAtRight;
     }
   }

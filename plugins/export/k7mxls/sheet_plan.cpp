@@ -22,6 +22,18 @@ bool isPart(const ExportReportObjectInfo& object) {
   return isOfKind && !hasCell(object) && object.details;
 }
 
+// White letters on a dark box would be white on white without it.
+const ExportReportObjectInfo* filledBoxBehind(const ExportReportObjectInfo& object,
+                                              const ExportSectionInfo& section) {
+  const int32_t x = object.left + object.width / 2, y = object.top + object.height / 2;
+  const ExportReportObjectInfo* behind = nullptr;
+  for (const ExportReportObjectInfo* box : section.objects)
+    if (box->kind == ExportObjectKind::Box && mayShow(*box) && box->border->backColour != kNoColour &&
+        x >= box->left && x < box->left + box->width && y >= box->top && y < box->top + box->height)
+      behind = box;
+  return behind;
+}
+
 SheetPlan::Places placesOfValues(const ExportReportInfo& report) {
   SheetPlan::Places places;
   for (const ExportAreaInfo* area : report.areas) {
@@ -95,7 +107,7 @@ void SheetPlan::planTabular(const ExportAreaInfo& area) {
   std::set<uint16_t> taken;
   for (const ExportSectionInfo* section : area.sections) {
     PlannedRow& row = rows_[section].emplace_back();
-    for (const Line& line : linesOf(*section)) addLine(row, line, taken);
+    for (const Line& line : linesOf(*section)) addLine(row, *section, line, taken);
   }
   // Only now all columns are known that the other sections take.
   for (const ExportSectionInfo* section : area.sections)
@@ -112,18 +124,20 @@ void SheetPlan::planLines(const ExportAreaInfo& area) {
     for (const Line& line : linesOf(*section)) {
       PlannedRow& row = rows_[section].emplace_back();
       std::set<uint16_t> taken;
-      addLine(row, line, taken);
+      addLine(row, *section, line, taken);
       findFreeColumns(area, row, taken, /*isWholeRecord=*/lines <= 1);
     }
 }
 
-void SheetPlan::addLine(PlannedRow& row, const Line& line, std::set<uint16_t>& taken) const {
+void SheetPlan::addLine(PlannedRow& row, const ExportSectionInfo& section, const Line& line,
+                        std::set<uint16_t>& taken) const {
   bool followsCell = !taken.empty();
   for (const SheetCell& cell : columns_.place(line, offset_, taken, edges_)) {
     row.cells.push_back({.object = cell.object,
                          .column = cell.column,
                          .followsCell = followsCell,
-                         .changesLook = hasChangingLook(*cell.object)});
+                         .changesLook = hasChangingLook(*cell.object),
+                         .filledBox = filledBoxBehind(*cell.object, section)});
     followsCell = true;
   }
   row.height = std::max(row.height, heightOf(line));

@@ -21,11 +21,12 @@ struct PlannedCell {
   bool isLabel = false;         // a heading, a name or another text that is no record's own value
   bool followsCell = false;     // in its row
   bool changesLook = false;     // from record to record
+  const ExportReportObjectInfo* filledBox = nullptr;  // on which it stands; null: on its section
 
   // ---- What the records have left. A format that never changes is kept with what it was made for.
   struct {
     lxw_format* format = nullptr;
-    uint32_t background = kNoColour;  // of the section
+    uint32_t background = kNoColour;  // of the section or the box
     bool isBehindValue = false;       // The cell before it stands at the right.
   } known;
   bool standsAtRight = false;
@@ -59,7 +60,7 @@ class SheetPlan {
   SheetColumns::Edges edgesOfRecords(const ExportReportInfo&) const;
   void planTabular(const ExportAreaInfo&);
   void planLines(const ExportAreaInfo&);
-  void addLine(PlannedRow&, const Line&, std::set<uint16_t>& taken) const;
+  void addLine(PlannedRow&, const ExportSectionInfo&, const Line&, std::set<uint16_t>& taken) const;
   void findFreeColumns(const ExportAreaInfo&, PlannedRow&, const std::set<uint16_t>& taken,
                        bool isWholeRecord) const;
 

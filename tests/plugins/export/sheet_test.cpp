@@ -508,6 +508,23 @@ TEST_CASE("Each line of a section has a row, also within a frame and beside a li
   }
 }
 
+TEST_CASE("White headings on a dark box have its colour behind them") {
+  for (const bool isShown : {true, false}) {
+    CAPTURE(isShown);
+    KeptReport report(0);
+    const client::Section header = handleOf<client::Report>(report.document()).Sections()["RH"];
+    const client::BoxObject band = header.AddBoxObject(0, 0, 5000, 300);
+    band.setFillColor(0x800000);
+    band.setSuppress(!isShown);
+    header.AddTextObject("Name", 0, 20).setTextColor(0xFFFFFF);
+    header.AddTextObject("below the box", 0, 400);
+    const std::string file = LibraryExport("k7mxls").run(report.document(), 7);
+    CHECK(countOf(partOf(file, "styles"), "<fgColor rgb=\"FF000080\"/>") == isShown);
+    CHECK(countOf(partOf(file, "worksheets/sheet1"), "<c r=\"A1\" s=\"1\"") == 1);
+    CHECK(countOf(partOf(file, "worksheets/sheet1"), "<c r=\"A2\" s=\"2\"") == 1);
+  }
+}
+
 TEST_CASE("A sheet is printed on the report's paper") {
   const struct {
     VRPaperSize paper;
