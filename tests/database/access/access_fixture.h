@@ -64,9 +64,10 @@ struct ServerVisits {
   bool mayPrompt = false;
 };
 
-// The server driver "XQSTEST.DLL". Every user's password is "secret".
+// The server driver "XQSTEST.DLL". All users have the same password.
 struct ServerPuppet : ServerVisits, ListedPuppet {
   static constexpr char kName[] = "XQSTEST.DLL";
+  std::string rightPassword = "secret";
 
   ServerPuppet() : ListedPuppet("x2stest", {1, 55}) {
     using namespace vr;
@@ -86,7 +87,7 @@ struct ServerPuppet : ServerVisits, ListedPuppet {
                    if (block->user == std::string("cancels")) return DriverCode::UserCancelled;
                    const bool typesIt = mayPrompt && !*password;
                    if (typesIt) putDriverText(password, kSQLLogOnTextSize, "secret");
-                   if (password != std::string("secret")) return DriverCode::IncorrectPassword;
+                   if (password != rightPassword) return DriverCode::IncorrectPassword;
                    ++connections;
                    return DriverCode::Ok;
                  });

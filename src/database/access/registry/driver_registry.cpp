@@ -73,6 +73,14 @@ std::shared_ptr<DBSession> findByLogOn(const std::map<DBSessionHandle, std::shar
   return best;
 }
 
+// Who relied on the former session relies on this one now, even if a report has logged on. Tables know it by
+// its number.
+void takePlace(const DBSession& former, DBSession& session) {
+  session.keep = former.keep;
+  session.lent = former.lent;
+  session.handle = former.handle;
+}
+
 template <class Driver>
 bool driverLoadsAs(std::string_view name) {
   std::shared_ptr<Driver> driver;
@@ -220,20 +228,23 @@ DBSessionHandle DBDriverRegistry::AddSession(std::shared_ptr<DBSession> session)
   guard.LockExclusive();
   const DBConnectionTexts own = {session->logOn, session->connectBuffer.get()};
   lost = findAmong(lost_, session->driver->GetDriverName(), own, DBLogOnMatch::User);
-  DBSessionHandle handle = kNoSession;
   if (lost && DBSameConnection(own, {lost->logOn, lost->connectBuffer.get()}, DBLogOnMatch::User)) {
-    // Who relied on that one relies on this one now, even if a report has logged on. Tables wait for its
-    // number.
-    session->keep = lost->keep;
-    session->lent = lost->lent;
-    handle = lost->handle;
-    lost_.erase(handle);
+    takePlace(*lost, *session);
+    lost_.erase(lost->handle);
   } else {
-    handle = nextSession_++;
+    session->handle = nextSession_++;
   }
-  session->handle = handle;
+  const DBSessionHandle handle = session->handle;
   sessions_.emplace(handle, std::move(session));
   return handle;
+}
+
+void DBDriverRegistry::ReplaceSession(const std::shared_ptr<DBSession>& former,
+                                      std::shared_ptr<DBSession> session) {
+  DBReadWriteLockGuard guard(lock_);
+  guard.LockExclusive();
+  takePlace(*former, *session);
+  sessions_[former->handle] = std::move(session);
 }
 
 std::shared_ptr<DBSession> DBDriverRegistry::LookupSession(DBSessionHandle handle) {

@@ -61,6 +61,8 @@ class DBDriverRegistry {
 
   // Enters a session that is logged on, and gives it its handle.
   DBSessionHandle AddSession(std::shared_ptr<DBSession>);
+  // Enters it in the place of an open one, with that one's handle. Reads that have begun end with the former.
+  void ReplaceSession(const std::shared_ptr<DBSession>& former, std::shared_ptr<DBSession>);
   // Null for a handle that is not open. Also: GetSessionValue, LookupSessionDriver,
   // LookupSessionServerDriver, LookupSessionDriverHandle.
   std::shared_ptr<DBSession> LookupSession(DBSessionHandle);

@@ -52,10 +52,15 @@ std::shared_ptr<DBSession> findSameSession(const DBSession& session) {
              : nullptr;
 }
 
-// Answers the session that stands for the log-on from now on: an older one, or else this one.
-std::shared_ptr<DBSession> enterSession(std::shared_ptr<DBSession> session) {
-  if (auto older = findSameSession(*session)) return older;
-  DBRegistry().AddSession(session);
+// Answers the session that stands for the log-on from now on: an older one, or else this one. The server has
+// just admitted this password, so an older session with another one gives its place up.
+std::shared_ptr<DBSession> enterSession(std::shared_ptr<DBSession> session, const std::string& password) {
+  const std::shared_ptr<DBSession> older = findSameSession(*session);
+  if (older && !older->HasOtherPassword(password)) return older;
+  if (older)
+    DBRegistry().ReplaceSession(older, session);
+  else
+    DBRegistry().AddSession(session);
   return session;
 }
 
@@ -236,7 +241,7 @@ ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& log
     if (answer.reused) return 0;
     return e == error::serverNotOpened ? e : QMSetError(error::serverNotOpened, e);
   }
-  answer.session = enterSession(session);
+  answer.session = enterSession(session, request.password);
   answer.reused = answer.session != session;
   const bool isCorrected =
       request.password != logOn.password || !logOn.Matches(session->logOn, DBLogOnMatch::User);
@@ -260,7 +265,7 @@ ErrorCode DBLogOnAnew(DBClientLogOn& client, DBSessionHandle& handle) {
   if (auto e = session->LogOn(request)) return e;
   const bool keeps = outlivesReports(client);
   if (!client.connectText.empty()) client.connectText = session->connectBuffer->Text();
-  session = enterSession(std::move(session));
+  session = enterSession(std::move(session), request.password);
   handle = keeps ? keepSession(*session) : session->handle;
   return 0;
 }

@@ -134,6 +134,10 @@ bool DBSession::Admits(const std::string& password) const {
   return password.empty() || passwordMark_ == DBPasswordMark(password);
 }
 
+bool DBSession::HasOtherPassword(const std::string& password) const {
+  return passwordMark_ && !Admits(password);
+}
+
 bool DBSession::IsOutdated() const {
   if (!dataSource_) return false;
   const std::optional<std::string> now = takenFromDataSource({logOn, connectBuffer.get()});

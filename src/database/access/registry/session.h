@@ -33,6 +33,8 @@ struct DBSession {
   ErrorCode LogOff();
   // Whether it serves who brings this password: the one that has opened it, or none.
   bool Admits(const std::string& password) const;
+  // Whether it was opened with another password than this one, and so may be unable to connect again.
+  bool HasOtherPassword(const std::string& password) const;
   // Whether its data source has been changed since the log-on, and may lead elsewhere now. Nobody else reads
   // through such a session.
   bool IsOutdated() const;

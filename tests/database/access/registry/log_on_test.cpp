@@ -195,6 +195,22 @@ TEST_CASE_FIXTURE(LogOnTest, "A client's password is always put to the driver") 
   CHECK(describedDriverError().find("XQSGONE.DLL") != std::string::npos);
 }
 
+TEST_CASE_FIXTURE(LogOnTest, "Who logs on with his new password has his tables read with it") {
+  REQUIRE(clientLogOn(logOnOf("Shop", "Ann")) == 0);
+  std::shared_ptr<DBSession> read, nextRead;
+  REQUIRE(DBReadyTableSession(report, table, read) == 0);
+  server.rightPassword = "changed";
+  REQUIRE(clientLogOn(logOnOf("Shop", "Ann", "changed")) == 0);
+  REQUIRE(DBReadyTableSession(report, table, nextRead) == 0);
+  CHECK(nextRead->Admits("changed"));
+  CHECK(server.connections == 2);  // A read that has begun goes on.
+  read.reset();
+  CHECK(server.connections == 1);
+  nextRead.reset();
+  CHECK(DBReleaseThreadSessions() == 0);
+  CHECK(server.connections == 1);  // The client has not logged off.
+}
+
 TEST_CASE_FIXTURE(LogOnTest, "A client's connection is not given up for one to another host") {
   CHECK(clientLogOn(logOnOf("Shop", "Ann"), "Server=elsewhere") == 0);
   CHECK(clientLogOn(logOnOf("Shop", "Ann")) == 0);
