@@ -4,6 +4,8 @@
 #include <set>
 #include <sstream>
 
+#include "client/Area.h"
+#include "client/Areas.h"
 #include "client/viewer/page_source.h"
 #include "output/print/viewed.h"
 #include "random_looks.h"
@@ -57,6 +59,9 @@ TEST_CASE("Sheets and XML have the records and totals that pages show, whatever 
   const TestFolder folder("/dev/shm");
   forEachSeed({1, 2, 3}, [&](uint32_t seed) {
     const Report report = RandomReport::design(application, shop, seed).report;
+    // A header counts again on each page that repeats it.
+    for (const client::Area& area : report.Areas())
+      if (area.Kind() == vrGroupHeader) area.setRepeatGroupHeader(false);
     Chance chance(seed);
     const std::string conditions = hideRandomly(*documentOf(report.get()).GetReportDefinition(), chance);
     CAPTURE(conditions);

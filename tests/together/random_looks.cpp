@@ -205,8 +205,9 @@ std::string hideRandomly(RDReportDefinition& report, Chance& chance) {
       continue;
     }
     RDReportObject& object = *objects[int32_t(chance.below(size_t(objects.GetSize())))];
+    if (object.IsDrawingObject()) continue;  // XML has no lines, and runs no conditions of theirs.
     RDReportObjectFormat format = *object.GetObjectFormat();
-    format.SetFormula(ObjectAttribute::Suppress,
+    format.SetFormula(chance.oneIn(3) ? ObjectAttribute::KeepTogether : ObjectAttribute::Suppress,
                       random_looks::attributeFormula(report, condition, kFlagAttribute));
     must(object.SetObjectFormat(format));
   }

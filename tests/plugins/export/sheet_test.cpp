@@ -741,6 +741,24 @@ TEST_CASE("Conditions that count go on once for each record, as on pages") {
     CHECK(countOf(LibraryExport("k7mxml").run(groups.document(), 0, &options), "<FormattedArea>") == 8);
   }
 
+  // Colours count once, also in a file that has none, and in a section that is left out if blank.
+  for (const bool mayBeBlank : {false, true}) {
+    KeptReport colours(4);
+    colours.details().GetDesignOptions().edit().suppressIfBlank = mayBeBlank;
+    RDReportObject& coloured = *colours.details().GetObjects()[0];
+    RDAdornmentType border = *coloured.GetAdornment();
+    border.SetFormula(
+        BorderAttribute::BackColour,
+        colours.conditional(kNumberAttribute, "WhilePrintingRecords; NumberVar n := n + 1; 255"));
+    must(coloured.SetAdornment(border));
+    colours.show(*colours.definition().GetSection(AreaKind::Report, 0, 0, false),
+                 colours.addFormula("N", "WhilePrintingRecords; NumberVar n; 'n=' & ToText (n, 0)"));
+    CHECK(countOf(colours.pages(), "n=4") == 1);
+    CHECK(countOf(cellsOf(LibraryExport("k7mxls").run(colours.document(), 7)), "n=4") == 1);
+    ExportXmlOptions options;
+    CHECK(countOf(LibraryExport("k7mxml").run(colours.document(), 0, &options), "n=4") > 0);
+  }
+
   // Details count that are hidden until somebody opens their group.
   KeptReport hidden(8);
   hidden.addGroup(hidden.field("O.City"));

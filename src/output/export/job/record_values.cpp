@@ -495,21 +495,56 @@ ErrorCode ExportRecordValues::resolveSection(const RDArea& area, const RDSection
   return 0;
 }
 
+// To see whether the section is blank, its objects run their conditions. What these count is taken back,
+// since they run once more for the export.
+ErrorCode ExportRecordValues::leaveOutIfBlank(const RDSection& section, bool counts) {
+  Ref<FLVariableValueSet> variables;
+  if (counts)
+    if (auto e = reader_.EvaluateVariables(variables, FLValueSetKind::Printing)) return e;
+  bool blank = false;
+  reader_.firstOnPage = reader_.IsFirstRecord();  // as for RepeatsLast
+  if (auto e = FindWhetherBlank(section, reader_, blank)) return e;
+  if (blank) section_.shown.value = 0;
+  return variables ? reader_.RestoreVariables(variables.get()) : ErrorCode();
+}
+
+// As on pages, they run also where the library asks for no colours and borders: formulas elsewhere may go on
+// from what they count. One that fails is told only to a library that asks for it.
+void ExportRecordValues::runConditionsThatCount(const RDSection& section) {
+  for (const PFObjectLayout& layout : layouts_.GetSectionLayout(section).GetObjects()) {
+    if (!layout.changesVariables) continue;
+    Shown shown{.source = {.object = layout.object}};
+    shown.field = shown.source.GetField();
+    if (shown.field) shown.type = shown.field->GetValueType();
+    const auto run = [&]<class Format>(const Format* format) {
+      if (!format) return;
+      auto values = format->values();
+      static_cast<void>(resolve(shown, *format, values));
+    };
+    run(layout.object->GetObjectFormat());
+    run(layout.object->GetAdornment());
+    if (!shown.field) continue;
+    run(shown.source.GetFontColour());
+    run(shown.source.GetFieldFormat());
+  }
+}
+
 int32_t ExportRecordValues::GetSectionFormat(Object object, const ExportSectionFormat** format) {
   const ExportSource source = layout_.Find(object);
   const RDSection* section = source.object ? source.object->GetSection() : source.section;
   const RDArea* area = section ? section->GetArea() : source.area;
   if (!area) return kExportWrongObject;
   if (resolveSection(*area, section, section_)) return kExportNoMemory;
-  if (section && section_.shown.value && section_.suppressIfBlank.value) {
+  const bool counts = section && sections_ && sections_->GetNumber() &&
+                      layouts_.GetSectionLayout(*section).ChangesVariables();
+  if (section && section_.shown.value && (section_.suppressIfBlank.value || counts)) {
     // In a hidden area, objects don't run their conditions, and the record may lack their values.
     ExportSectionFormat ofArea{};
     if (resolveSection(*area, nullptr, ofArea)) return kExportNoMemory;
-    bool blank = false;
-    reader_.firstOnPage = reader_.IsFirstRecord();  // as for RepeatsLast
-    if (ofArea.shown.value && ofArea.shownForDrillDown.value && FindWhetherBlank(*section, reader_, blank))
-      return kExportNoMemory;
-    if (blank) section_.shown.value = 0;
+    if (ofArea.shown.value && ofArea.shownForDrillDown.value) {
+      if (section_.suppressIfBlank.value && leaveOutIfBlank(*section, counts)) return kExportNoMemory;
+      if (counts) runConditionsThatCount(*section);
+    }
   }
   *format = &section_;
   return kExportDone;

@@ -11,6 +11,7 @@
 #include "output/content/page_content_stream.h"
 #include "output/export/job/text_values.h"
 #include "output/export/layout/resolved_formats.h"
+#include "output/formatting/layouts.h"
 #include "report/sources/record_reader.h"
 #include "values/format.h"
 
@@ -126,6 +127,8 @@ class ExportRecordValues {
   template <class Format, class Values, class Evaluate>
   ErrorCode evaluateOnce(const Format&, std::shared_ptr<const Values>&, Evaluate);
   ErrorCode resolveSection(const RDArea&, const RDSection*, ExportSectionFormat&);
+  ErrorCode leaveOutIfBlank(const RDSection&, bool counts);
+  void runConditionsThatCount(const RDSection&);
   template <class Format, class Record, class Values>
   int32_t lendFormat(const Shown*, const Format*, Record&, std::shared_ptr<const Values>&, const Record**);
 
@@ -138,6 +141,7 @@ class ExportRecordValues {
   std::unordered_map<const void*, std::shared_ptr<const void>> evaluated_;  // by their formats
   std::unordered_map<const void*, Shown> shown_;
   std::unordered_map<const RDTextObject*, std::string> plainTexts_;
+  PFFormatterObjectLists layouts_;
 
   // ---- Lent
   LentValue value_, elementValue_;
