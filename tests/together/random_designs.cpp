@@ -151,10 +151,12 @@ class Person {
     RDFormulaFieldDefinition* const formula = fields().FindFormulaFieldByName(name);
     return formula ? edit(*formula, text) : nullptr;
   }
-  // A formula with a total, in any section.
+  // A formula with a total, in any section. Its name doesn't depend on how many formulas there are: steps
+  // that can be undone keep some that an opened report lacks.
   Command newFormula() {
-    const std::string name = "Told " + std::to_string(fields().GetFields(FieldKind::Formula).size()),
-                      total = anyTotal();
+    int number = 0;
+    while (fields().FindFormulaFieldByName("Told " + std::to_string(number))) ++number;
+    const std::string name = "Told " + std::to_string(number), total = anyTotal();
     const std::string texts[] = {total + " * 2",
                                  "if " + total + " > 9 then {sales.name}",
                                  "{sales.pieces} % Sum ({sales.pieces})",
