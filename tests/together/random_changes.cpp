@@ -54,6 +54,10 @@ Section footerOf(const Report& report, Chance& chance) {
   const uint32_t level = chance.below(size_t(groupsOf(report)) + 1);
   return report.Sections()[level ? "GF" + std::to_string(level) : "RF"];
 }
+// A group that is told to be one, but lacks the fields for it, is none: a file forgets what it was told.
+bool isTree(const Area& header) {
+  return header.EnableHierarchicalGroupSorting() && failureOf([&] { header.ParentIDField(); }).empty();
+}
 
 void selectFewer(const Report& report, Chance& chance) {
   constexpr const char* kConditions[] = {"{sales.pieces} <> 5", "{sales.id} > 11", "{sales.name} <> \"Bo\""};
@@ -158,7 +162,7 @@ void turnMomentIntoDate(const Report& report, Chance&) {
 void regroup(const Report& report, Chance& chance) {
   if (!groupsOf(report)) return;
   const Area header = report.Areas()["GH" + std::to_string(1 + chance.below(size_t(groupsOf(report))))];
-  if (header.SortDirection() == vrSpecifiedOrder || header.EnableHierarchicalGroupSorting()) return;
+  if (header.SortDirection() == vrSpecifiedOrder || isTree(header)) return;
   header.setGroupConditionField(report.Database().Tables()[1].Fields().GetItemByName("name"));
 }
 void askOtherwise(const Report& report, Chance&) {
@@ -311,7 +315,7 @@ void keepLargestGroups(const Report& report, Chance& chance) {
   if (!groupsOf(report)) return;
   const std::string level = std::to_string(1 + chance.below(size_t(groupsOf(report))));
   const Area header = report.Areas()["GH" + level];
-  if (header.EnableHierarchicalGroupSorting()) return;
+  if (isTree(header)) return;
   band(report, ("GF" + level).c_str(), kLine).AddSummaryFieldObject("{sales.pieces}", vrSTSum, 6000, 0);
   header.setTopOrBottomNGroupSortOrder(vrTopNGroups);
   header.setNumberOfTopOrBottomNGroups(int16_t(1 + chance.below(3)));
@@ -321,7 +325,7 @@ void keepLargestGroups(const Report& report, Chance& chance) {
 void nameGroups(const Report& report, Chance& chance) {
   if (!groupsOf(report)) return;
   const Area header = report.Areas()["GH" + std::to_string(1 + chance.below(size_t(groupsOf(report))))];
-  if (header.EnableHierarchicalGroupSorting()) return;
+  if (isTree(header)) return;
   const RDValueRangeList groups{{{"Known", "{sales.stock} > 4"}, {"Far", "{sales.country} > \"M\""}}};
   header.setSortDirection(vrSpecifiedOrder);
   header.setSpecifiedGroups(Value(arrayOfGroups(&groups)));
