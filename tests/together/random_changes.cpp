@@ -39,6 +39,7 @@
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
+#include "support/handles.h"
 #include "support/hosted_report.h"
 #include "support/test_report.h"
 

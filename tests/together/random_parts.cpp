@@ -23,6 +23,7 @@
 #include "database/definition/database_definition.h"
 #include "engine/grids/cross_tab_definition.h"
 #include "engine/grids/object/cross_tab_object.h"
+#include "framework/document/history.h"
 #include "olap/cubes/slice_condition.h"
 #include "orders/report_parts.h"
 #include "platform/draw/bitmap.h"
