@@ -114,9 +114,10 @@ CellLook lookOf(const ExportJobInfo& job, const ExportReportInfo& report,
     const ExportFieldFormatSet* set = nullptr;
     expectDone(job.GetFieldFormat(job.context, &object, /*reserved=*/0, &set));
     const ExportValueType type = field->field ? field->field->valueType : ExportValueType::Text;
+    // Groups of times alone have conditions with the same numbers.
+    const bool isDay = type == ExportValueType::DateTime && namesDays(*field->field, report);
     if (isMoment(type))
-      look.number.code =
-          momentFormatCode(*set, namesDays(*field->field, report) ? ExportValueType::Date : type);
+      look.number.code = momentFormatCode(*set, isDay ? ExportValueType::Date : type);
     else if (isNumber(type) && set->number)
       look.number = numberFormatOf(*set->number, type);
     else if (type == ExportValueType::Boolean)

@@ -107,6 +107,15 @@ TEST_CASE("Dates have the parts that pages show") {
         1);
 }
 
+TEST_CASE("The name of a group of times is a time") {
+  SalesReport report;
+  RDGroupAreaPair& group = report.addGroup(report.addFormula("At", "Time ({Sales.Stamp})"));
+  report.show(*group.GetHeaderArea().GetSections()[0], *group.GetGroupOptions().GetGroupNameField());
+  report.details().GetDesignOptions().edit().suppress = true;
+  CHECK(countOf(partOf(LibraryExport("k7mxls").run(report.document(), 7), "styles"),
+                "\"h&quot;:&quot;mm&quot;:&quot;ss AM/PM\"") == 1);
+}
+
 TEST_CASE("Times have the parts that pages show, as texts where a sheet has no format for them") {
   const struct {
     VRTimeBase base;
