@@ -243,11 +243,15 @@ ErrorCode PFPageBuilder::formatSection(AreaRun& run, RDSection& section) {
   return 0;
 }
 
-// White space before the first record or after the last makes no page of its own.
+// White space before the first record or after the last makes no page of its own. But where the body shows
+// nothing above it, the page is there for what its header tells.
 bool PFPageBuilder::needsNoPage(const RDSection& section) const {
-  return isEmpty(section) &&
-         (section.IsHeader() ? isReportHeader(section.GetIdentifier())
-                             : section.GetAreaKind() == AreaKind::Report || reader_->IsLastRecord());
+  if (!isEmpty(section)) return false;
+  if (section.GetAreaKind() == AreaKind::Report) return true;
+  if (section.IsHeader() || !reader_->IsLastRecord()) return false;
+  return std::ranges::any_of(page_->GetSections(), [](auto& placed) {
+    return placed->IsBody() && placed->GetAreaKind() != AreaKind::Report && !isEmpty(placed->GetSection());
+  });
 }
 
 // Answers true if the page ends before the section at that place. Hidden sections wait for the next visible

@@ -1,6 +1,7 @@
 #include <sstream>
 
 #include "book.h"
+#include "report/bands/layout_edits.h"
 #include "support/seeds.h"
 #include "support/stream_look.h"
 #include "together/chance.h"
@@ -99,6 +100,14 @@ TEST_CASE("Sections fill pages of five lines as their options say") {
          Book::options(b.footer()).newPageAfter = true;
        },
        "A a1 a2 a3 /A | B b1 | b2 b3 b4 /B | C c1 | /C"},
+      {"but it does if only the page's header tells of the last group",
+       [](Book& b) {
+         b.show(b.pageHeader(), "'^' + {T.Group}");
+         Book::options(b.header()).suppress = Book::options(b.details()).suppress = true;
+         must(RemoveObject(b.report.definition(), *b.footer().GetObjects()[0]));
+         Book::options(b.footer()).newPageAfter = true;
+       },
+       "^A | ^B | ^C"},
       {"page header and footer; the footer shows the last record of its page",
        [](Book& b) {
          b.show(b.pageHeader(), "'^' + {T.Item}");
