@@ -244,13 +244,15 @@ ErrorCode PFPageBuilder::formatSection(AreaRun& run, RDSection& section) {
 }
 
 // White space before the first record or after the last makes no page of its own. But where the body shows
-// nothing above it, the page is there for what its header tells.
+// nothing above it, or nothing of the same record as details, the page is there for what its header tells.
 bool PFPageBuilder::needsNoPage(const RDSection& section) const {
+  const AreaKind kind = section.GetAreaKind();
   if (!isEmpty(section)) return false;
-  if (section.GetAreaKind() == AreaKind::Report) return true;
-  if (section.IsHeader() || !reader_->IsLastRecord()) return false;
-  return std::ranges::any_of(page_->GetSections(), [](auto& placed) {
-    return placed->IsBody() && placed->GetAreaKind() != AreaKind::Report && !isEmpty(placed->GetSection());
+  if (kind == AreaKind::Report) return true;
+  if ((kind == AreaKind::Group && section.IsHeader()) || !reader_->IsLastRecord()) return false;
+  return std::ranges::any_of(page_->GetSections(), [&](auto& placed) {
+    return placed->IsBody() && placed->GetAreaKind() != AreaKind::Report && !isEmpty(placed->GetSection()) &&
+           (kind == AreaKind::Group || placed->GetRecordNumber() == record_->GetNumber());
   });
 }
 

@@ -100,7 +100,21 @@ TEST_CASE("Sections fill pages of five lines as their options say") {
          Book::options(b.footer()).newPageAfter = true;
        },
        "A a1 a2 a3 /A | B b1 | b2 b3 b4 /B | C c1 | /C"},
-      {"but it does if only the page's header tells of the last group",
+      {"nor white space below the last details",
+       [](Book& b) {
+         Book::options(b.header()).suppress = Book::options(b.footer()).suppress = true;
+         b.addSection(b.details()).SetHeight(Book::kLine);
+       },
+       "a1 a2 a3 | b1 b2 | b3 b4 c1"},
+      {"but white details do if the page's header tells their record",
+       [](Book& b) {
+         b.show(b.pageHeader(), "'^' + {T.Item}");
+         Book::options(b.header()).suppress = Book::options(b.footer()).suppress = true;
+         must(RemoveObject(b.report.definition(), *b.details().GetObjects()[0]));
+         Book::options(b.details()).newPageAfter = true;
+       },
+       "^a1 | ^a2 | ^a3 | ^b1 | ^b2 | ^b3 | ^b4 | ^c1"},
+      {"and white group footers, too",
        [](Book& b) {
          b.show(b.pageHeader(), "'^' + {T.Group}");
          Book::options(b.header()).suppress = Book::options(b.details()).suppress = true;
