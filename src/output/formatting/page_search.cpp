@@ -83,8 +83,9 @@ std::optional<std::strong_ordering> placeTo(const PFFormattedSection& section, c
 // ---- In a section
 
 PFFormattedObject* PFFormattedSection::HitTest(Point point) const {
+  // A field without a text is not hidden: it still stands for its group.
   for (auto object = objects_.rbegin(); object != objects_.rend(); ++object)
-    if ((*object)->IsVisible() && (*object)->ContainsPoint(point) &&
+    if ((*object)->PFFormattedObject::IsVisible() && (*object)->ContainsPoint(point) &&
         !(*object)->GetReportObject().IsDrawingObject())
       return object->get();
   return nullptr;

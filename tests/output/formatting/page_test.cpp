@@ -262,6 +262,8 @@ TEST_CASE("What lies at a point") {
   RDReportObjectFormat format = *hidden.GetObjectFormat();
   format.edit().shown = false;
   must(hidden.SetObjectFormat(format));
+  RDReportObject& empty = book.show(book.header(), "''");
+  empty.SetPosition({2000, 0});
   book.box(book.details(), 0, book.details(), kLine);
   const Ref<PFFormattedPage> page = book.page(1);
   const struct {
@@ -270,7 +272,7 @@ TEST_CASE("What lies at a point") {
   } cases[] = {
       {{0, 0}, group},         {{0, kLine - 1}, group},   {{0, kLine}, item},
       {{1200, kLine}, &above}, {{1400, 0}, nullptr},  // the right edge is outside
-      {{-1, 0}, nullptr},      {{0, 5 * kLine}, nullptr},
+      {{-1, 0}, nullptr},      {{0, 5 * kLine}, nullptr}, {{2000, 0}, &empty},
   };
   for (auto& c : cases) {
     RDReportObject* found = nullptr;
