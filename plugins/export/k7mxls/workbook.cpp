@@ -319,10 +319,24 @@ void Workbook::text(uint16_t column, std::string_view text, lxw_format* format, 
             : worksheet_merge_range(current_, row_, column, row_, span.last, shown.c_str(), format));
   // Some programs draw further lines over the next row, unless this one has a height of its own.
   if (shown.find('\n') != shown.npos) setHeight(kUsualHeight + 1);
-  if (!look || !look->wraps) return;
+  if (!look) return;
+  if (!look->wraps) return fillBehind(shown, column, room, *look);
   const int32_t lineWidth = std::max(span.width - indentOf(*look), int32_t(kTwipsPerCharacter));
   const int32_t height = heightOf(shown, lineWidth, *look);
   if (height > kUsualHeight) setHeight(height);
+}
+
+// What reaches over the next cells takes its background along, as white letters would be white on white
+// there.
+void Workbook::fillBehind(std::string_view text, uint16_t column, const TextRoom& room,
+                          const CellLook& look) {
+  constexpr double kSpare = 1.05;  // for fonts that are not quite the same elsewhere
+  if (look.background == kNoColour || look.alignment > vrLeftAlign || column >= room.lastColumn) return;
+  selectFont(look);
+  const int32_t needed = int32_t(measuring_.GetTextExtent(text).cx * kSpare) + indentOf(look);
+  lxw_format* const format = formatOf({.background = look.background});
+  for (int32_t width = widthOf(column); width < needed && column < room.lastColumn; width += widthOf(column))
+    blank(++column, format);
 }
 
 // A text that begins at the left and doesn't wrap reaches over empty cells by itself.

@@ -104,6 +104,7 @@ class Workbook {
   int32_t widthOf(uint16_t column) const;
   Span spanFor(uint16_t column, const TextRoom&, const CellLook*) const;
   bool isCut(std::string_view, uint16_t column, const TextRoom&, const CellLook&);
+  void fillBehind(std::string_view, uint16_t column, const TextRoom&, const CellLook&);
   int32_t heightOf(std::string_view text, int32_t width, const CellLook&);
   void selectFont(const CellLook&);
   void addLink(uint16_t column, lxw_format*);

@@ -534,6 +534,28 @@ TEST_CASE("White headings on a dark box have its colour behind them") {
   }
 }
 
+TEST_CASE("A white title on a dark ground takes that along over the next cells") {
+  const std::function<void(const client::Section&, const client::TextObject&)> kGrounds[] = {
+      [](const client::Section& header, const client::TextObject&) {
+        header.AddBoxObject(0, 0, 5000, 300).setFillColor(0x800000);
+      },
+      [](const client::Section&, const client::TextObject& title) { title.setBackColor(0x800000); },
+  };
+  for (const auto& darken : kGrounds) {
+    KeptReport report(1);
+    const client::Section header = handleOf<client::Report>(report.document()).Sections()["RH"];
+    header.AddTextObject("No.", 0, 400).setWidth(400);
+    header.AddTextObject("Customer", 500, 400).setWidth(4000);
+    const client::TextObject title = header.AddTextObject("Invoiced items by customer", 0, 20);
+    title.setWidth(4000);
+    title.setTextColor(0xFFFFFF);
+    darken(header, title);
+    const std::string cells = partOf(LibraryExport("k7mxls").run(report.document(), 7), "worksheets/sheet1");
+    CHECK(countOf(cells, "<c r=\"A1\"") == 1);
+    CHECK(countOf(cells, "<c r=\"B1\"") == 1);
+  }
+}
+
 TEST_CASE("A sheet is printed on the report's paper") {
   const struct {
     VRPaperSize paper;
