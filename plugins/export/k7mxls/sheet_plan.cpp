@@ -126,7 +126,19 @@ void SheetPlan::planLines(const ExportAreaInfo& area) {
       std::set<uint16_t> taken;
       addLine(row, *section, line, taken);
       findFreeColumns(area, row, taken, /*isWholeRecord=*/lines <= 1);
+      keepBeside(rows_[section], *line.front());
     }
+}
+
+// An address or a list of notes beside a subreport or a cross-tab stays together, and its records follow.
+void SheetPlan::keepBeside(std::vector<PlannedRow>& rows, const ExportReportObjectInfo& firstOfLine) {
+  if (rows.size() < 2) return;
+  std::vector<PlannedPart>&before = rows[rows.size() - 2].parts, &own = rows.back().parts;
+  const auto beside = std::ranges::stable_partition(before, [&](const PlannedPart& part) {
+    return part.object->top + part.object->height <= firstOfLine.top + firstOfLine.height / 2;
+  });
+  own.insert(own.begin(), beside.begin(), beside.end());
+  before.erase(beside.begin(), beside.end());
 }
 
 void SheetPlan::addLine(PlannedRow& row, const ExportSectionInfo& section, const Line& line,

@@ -60,6 +60,7 @@ class SheetPlan {
   SheetColumns::Edges edgesOfRecords(const ExportReportInfo&) const;
   void planTabular(const ExportAreaInfo&);
   void planLines(const ExportAreaInfo&);
+  static void keepBeside(std::vector<PlannedRow>&, const ExportReportObjectInfo& firstOfLine);
   void addLine(PlannedRow&, const ExportSectionInfo&, const Line&, std::set<uint16_t>& taken) const;
   void findFreeColumns(const ExportAreaInfo&, PlannedRow&, const std::set<uint16_t>& taken,
                        bool isWholeRecord) const;

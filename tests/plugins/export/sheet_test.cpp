@@ -8,6 +8,7 @@
 #include "client/LineObject.h"
 #include "client/Report.h"
 #include "client/Section.h"
+#include "client/SubreportObject.h"
 #include "client/TextObject.h"
 #include "client/VROleObject.h"
 #include "library_export.h"
@@ -532,6 +533,21 @@ TEST_CASE("White headings on a dark box have its colour behind them") {
     CHECK(countOf(partOf(file, "worksheets/sheet1"), "<c r=\"A1\" s=\"1\"") == 1);
     CHECK(countOf(partOf(file, "worksheets/sheet1"), "<c r=\"A2\" s=\"2\"") == 1);
   }
+}
+
+TEST_CASE("Lines beside a subreport stay together, and it follows them") {
+  KeptReport report(1);
+  const client::Section header = handleOf<client::Report>(report.document()).Sections()["RH"];
+  const client::SubreportObject items = header.AddSubreportObject("Items", 2000, 0);
+  items.setHeight(600);
+  items.OpenSubreport().Sections()["RH"].AddTextObject("Item", 0, 0);
+  int32_t top = 20;
+  for (const char* text : {"Name", "Street", "Below"}) {
+    header.AddTextObject(text, 0, top).setHeight(240);
+    top += 300;
+  }
+  CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7))
+            .starts_with("A1 'Name|A2 'Street|B3 'Item|A4 'Below|"));
 }
 
 TEST_CASE("A white title on a dark ground takes that along over the next cells") {
