@@ -48,9 +48,7 @@ struct Sheet {
 };
 
 bool standsAtRight(const ExportReportObjectInfo& object, int32_t alignment) {
-  if (alignment != vrDefaultAlign || object.kind != ExportObjectKind::Field) return alignment == vrRightAlign;
-  const ExportFieldInfo* field = static_cast<const ExportFieldObject&>(*object.details).field;
-  return field && isNumber(field->valueType);
+  return alignment == vrDefaultAlign ? showsNumber(object) : alignment == vrRightAlign;
 }
 
 // To measure each value would take long. Those of one class are about as long as each other:

@@ -1,6 +1,7 @@
 #include "plugins/export/k7mxls/sheet_columns.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "output/export/options_api.h"
 #include "plugins/export/common/record_job.h"
@@ -43,6 +44,12 @@ bool showsGrid(const ExportReportInfo& report) {
 uint16_t areaTypeOf(ExportAreaKind kind) {
   const auto* row = std::ranges::find(kChosenAreas, kind, [](auto& row) { return row.kind; });
   return row == std::end(kChosenAreas) ? 0 : row->chosen;
+}
+
+bool showsNumber(const ExportReportObjectInfo& object) {
+  if (object.kind != ExportObjectKind::Field) return false;
+  const ExportFieldInfo* field = static_cast<const ExportFieldObject&>(*object.details).field;
+  return field && isNumber(field->valueType);
 }
 
 bool hasCell(const ExportReportObjectInfo& object) {
@@ -102,9 +109,16 @@ void SheetColumns::addAtEdge(const ExportReportObjectInfo& object) {
     *same = columnOf(object);
 }
 
-uint16_t SheetColumns::nearest(int32_t left) const {
-  const auto found =
-      std::ranges::min_element(columns_, {}, [&](const Column& c) { return std::abs(c.left - left); });
+// A narrow heading may stand at the right of its values, close to the next column. That begins behind it.
+// A total may have more room than its values, at the left. It ends with them.
+uint16_t SheetColumns::nearest(const ExportReportObjectInfo& object, int32_t offset) const {
+  const int32_t left = object.left + offset, right = left + object.width;
+  const bool hasNumber = showsNumber(object);
+  const auto found = std::ranges::min_element(columns_, {}, [&](const Column& column) {
+    const bool endsWithIt = hasNumber && column.width && column.left >= left &&
+                            std::abs(column.left + column.width - right) < kSameEdge;
+    return std::tuple(!endsWithIt, column.left >= right, std::abs(column.left - left));
+  });
   return uint16_t(found - columns_.begin());
 }
 
@@ -116,7 +130,7 @@ uint16_t SheetColumns::columnFor(const ExportReportObjectInfo& object, int32_t o
   if (own != columns_.end()) return uint16_t(own - columns_.begin());
   for (const auto& [left, column] : edges)
     if (std::abs(left - object.left) < kSameEdge) return column;
-  const uint16_t column = nearest(object.left + offset);
+  const uint16_t column = nearest(object, offset);
   return isTabular_ ? column : std::max(column, before);
 }
 

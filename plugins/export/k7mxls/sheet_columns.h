@@ -32,7 +32,7 @@ class SheetColumns {
     const ExportReportObjectInfo* object;
   };
   const std::vector<Column>& all() const { return columns_; }
-  uint16_t nearest(int32_t left) const;
+  uint16_t nearest(const ExportReportObjectInfo&, int32_t offset) const;
 
  private:
   void addArea(const ExportAreaInfo&);
@@ -50,5 +50,7 @@ uint16_t areaTypeOf(ExportAreaKind);
 
 // What a row can show: also the name of a subreport that pages show on demand only.
 bool hasCell(const ExportReportObjectInfo&);
+
+bool showsNumber(const ExportReportObjectInfo&);
 
 }  // namespace vr

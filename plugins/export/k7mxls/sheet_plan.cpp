@@ -154,7 +154,7 @@ void SheetPlan::addLine(PlannedRow& row, const ExportSectionInfo& section, const
   }
   row.height = std::max(row.height, heightOf(line));
   for (const ExportReportObjectInfo* object : line)
-    if (isPart(*object)) row.parts.push_back({object, columns_.nearest(object->left + offset_)});
+    if (isPart(*object)) row.parts.push_back({object, columns_.nearest(*object, offset_)});
 }
 
 }  // namespace vr
