@@ -109,15 +109,18 @@ void SheetColumns::addAtEdge(const ExportReportObjectInfo& object) {
     *same = columnOf(object);
 }
 
-// A narrow heading may stand at the right of its values, close to the next column. That begins behind it.
 // A total may have more room than its values, at the left. It ends with them.
+bool SheetColumns::endsWith(const ExportReportObjectInfo& object, int32_t offset, const Column& column) {
+  const int32_t left = object.left + offset, right = left + object.width;
+  return showsNumber(object) && column.width && column.left >= left &&
+         std::abs(column.left + column.width - right) < kSameEdge;
+}
+
+// A narrow heading may stand at the right of its values, close to the next column. That begins behind it.
 uint16_t SheetColumns::nearest(const ExportReportObjectInfo& object, int32_t offset) const {
   const int32_t left = object.left + offset, right = left + object.width;
-  const bool hasNumber = showsNumber(object);
   const auto found = std::ranges::min_element(columns_, {}, [&](const Column& column) {
-    const bool endsWithIt = hasNumber && column.width && column.left >= left &&
-                            std::abs(column.left + column.width - right) < kSameEdge;
-    return std::tuple(!endsWithIt, column.left >= right, std::abs(column.left - left));
+    return std::tuple(!endsWith(object, offset, column), column.left >= right, std::abs(column.left - left));
   });
   return uint16_t(found - columns_.begin());
 }
@@ -128,9 +131,12 @@ uint16_t SheetColumns::columnFor(const ExportReportObjectInfo& object, int32_t o
                                  uint16_t before) const {
   const auto own = std::ranges::find(columns_, &object, &Column::object);
   if (own != columns_.end()) return uint16_t(own - columns_.begin());
-  for (const auto& [left, column] : edges)
-    if (std::abs(left - object.left) < kSameEdge) return column;
   const uint16_t column = nearest(object, offset);
+  const bool isWideTotal = column < columns_.size() && endsWith(object, offset, columns_[column]) &&
+                           columns_[column].left >= object.left + offset + kSameEdge;
+  if (!isWideTotal)
+    for (const auto& [left, ofRecords] : edges)
+      if (std::abs(left - object.left) < kSameEdge) return ofRecords;
   return isTabular_ ? column : std::max(column, before);
 }
 

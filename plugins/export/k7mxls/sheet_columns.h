@@ -36,6 +36,7 @@ class SheetColumns {
 
  private:
   void addArea(const ExportAreaInfo&);
+  static bool endsWith(const ExportReportObjectInfo&, int32_t offset, const Column&);
   void addAtEdge(const ExportReportObjectInfo&);
   Column columnOf(const ExportReportObjectInfo&) const;
   uint16_t columnFor(const ExportReportObjectInfo&, int32_t offset, const Edges&, uint16_t before) const;

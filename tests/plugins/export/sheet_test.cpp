@@ -487,16 +487,19 @@ TEST_CASE("Headings keep to their values behind two fields that share one place"
 }
 
 TEST_CASE("A narrow heading and a wide total that end with their values stand in the values' column") {
-  KeptReport report(3);
-  report.show("O.Id");
-  auto& objects = report.details().GetObjects();
-  for (const auto& [object, left, right] : {std::tuple{0, 0, 1400}, {1, 1500, 4000}, {2, 4100, 5000}})
-    objects[object]->SetRect({left, 0, right, 240});
-  const client::Sections sections = handleOf<client::Report>(report.document()).Sections();
-  sections["RH"].AddTextObject("Amount", 3400, 0).setWidth(600);
-  sections["RF"].AddSummaryFieldObject("{O.Amount}", vrSTSum, 700, 0).setWidth(3300);
-  CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) ==
-        "B1 'Amount|A2 's|B2 2|C2 1|A3 'r|B3 3|C3 2|A4 'q|B4 4|C4 3|B5 =SUBTOTAL(9,B1:B4) 9|");
+  for (const int32_t leftOfTotal : {0, 700}) {
+    CAPTURE(leftOfTotal);
+    KeptReport report(3);
+    report.show("O.Id");
+    auto& objects = report.details().GetObjects();
+    for (const auto& [object, left, right] : {std::tuple{0, 0, 1400}, {1, 1500, 4000}, {2, 4100, 5000}})
+      objects[object]->SetRect({left, 0, right, 240});
+    const client::Sections sections = handleOf<client::Report>(report.document()).Sections();
+    sections["RH"].AddTextObject("Amount", 3400, 0).setWidth(600);
+    sections["RF"].AddSummaryFieldObject("{O.Amount}", vrSTSum, leftOfTotal, 0).setWidth(4000 - leftOfTotal);
+    CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) ==
+          "B1 'Amount|A2 's|B2 2|C2 1|A3 'r|B3 3|C3 2|A4 'q|B4 4|C4 3|B5 =SUBTOTAL(9,B1:B4) 9|");
+  }
 }
 
 TEST_CASE("Each line of a section has a row, also within a frame and beside a line or a picture") {
