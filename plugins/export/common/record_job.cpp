@@ -167,6 +167,17 @@ void RecordJob::exportSubreport(const ExportReportObjectInfo& object, RecordJob&
   expectDone(answer);
 }
 
+bool isEmptyText(const ExportReportObjectInfo& object) {
+  if (object.kind != ExportObjectKind::Text) return false;
+  const auto shows = [](const ExportTextElement* element) {
+    return element->isField || (element->text && std::string_view(element->text).find_first_not_of(' ') !=
+                                                     std::string_view::npos);
+  };
+  return std::ranges::none_of(
+      static_cast<const ExportTextInfo&>(*object.details).paragraphs,
+      [&](auto* paragraph) { return std::ranges::any_of(paragraph->elements, shows); });
+}
+
 std::vector<std::vector<const ExportReportObjectInfo*>> linesOf(const ExportSectionInfo& section) {
   using enum ExportObjectKind;
   std::vector<const ExportReportObjectInfo*> objects(section.objects.begin(), section.objects.end());
@@ -179,7 +190,7 @@ std::vector<std::vector<const ExportReportObjectInfo*>> linesOf(const ExportSect
   bool hasText = false;
   for (const ExportReportObjectInfo* object : objects) {
     const int32_t own = object->top + std::max(object->height / 2, 1);
-    const bool isText = object->kind == Field || object->kind == Text;
+    const bool isText = object->kind == Field || (object->kind == Text && !isEmptyText(*object));
     if (lines.empty() || object->top >= middle) {
       lines.emplace_back();
       middle = own;

@@ -76,6 +76,8 @@ const ExportGroupInfo* groupNamedBy(const ExportFieldInfo&, const ExportReportIn
 // What stands over a column of the field. The name of a group is called as the field that makes the groups.
 const char* headingOf(const ExportFieldInfo&, const ExportReportInfo&);
 
+bool isEmptyText(const ExportReportObjectInfo&);  // as it may be drawn as a coloured band
+
 // The objects of a section as they are read: line by line, and each line from the left. Drawn lines and boxes
 // are left out.
 std::vector<std::vector<const ExportReportObjectInfo*>> linesOf(const ExportSectionInfo&);

@@ -61,6 +61,25 @@ bool hasCell(const ExportReportObjectInfo& object) {
   return mayShow(object) && object.kind != Line && object.kind != Box && object.kind != Grid;
 }
 
+bool standsOn(const ExportReportObjectInfo& object, const ExportReportObjectInfo& ground) {
+  const int32_t x = object.left + object.width / 2, y = object.top + object.height / 2;
+  return &object != &ground && x >= ground.left && x < ground.left + ground.width && y >= ground.top &&
+         y < ground.top + ground.height;
+}
+
+bool isGround(const ExportReportObjectInfo& object, const ExportSectionInfo& section) {
+  return object.kind == ExportObjectKind::Box ||
+         (isEmptyText(object) &&
+          std::ranges::any_of(section.objects, [&](auto* other) { return standsOn(*other, object); }));
+}
+
+std::vector<std::vector<const ExportReportObjectInfo*>> cellLinesOf(const ExportSectionInfo& section) {
+  auto lines = linesOf(section);
+  for (auto& line : lines) std::erase_if(line, [&](auto* object) { return isGround(*object, section); });
+  std::erase_if(lines, [](auto& line) { return line.empty(); });
+  return lines;
+}
+
 // An area without objects leaves the choice to all others. Then a title, which reaches over the columns
 // behind its own, leaves the widths to values and cross-tabs: their numbers would stand far from their names.
 SheetColumns::SheetColumns(const ExportReportInfo& report, const ExportSheetOptions& options)
@@ -85,7 +104,7 @@ void SheetColumns::addArea(const ExportAreaInfo& area) {
   const size_t firstOfArea = columns_.size();
   for (const ExportSectionInfo* section : area.sections) {
     if (!mayShow(*section->format)) continue;
-    for (const auto& line : linesOf(*section))
+    for (const auto& line : cellLinesOf(*section))
       for (const ExportReportObjectInfo* object : line) {
         if (!hasCell(*object)) continue;
         if (!isTabular_) {

@@ -54,4 +54,11 @@ bool hasCell(const ExportReportObjectInfo&);
 
 bool showsNumber(const ExportReportObjectInfo&);
 
+// A box, or an empty text that others stand on, as it is drawn in place of one.
+bool isGround(const ExportReportObjectInfo&, const ExportSectionInfo&);
+bool standsOn(const ExportReportObjectInfo&, const ExportReportObjectInfo& ground);
+
+// The lines of a section, without such grounds.
+std::vector<std::vector<const ExportReportObjectInfo*>> cellLinesOf(const ExportSectionInfo&);
+
 }  // namespace vr

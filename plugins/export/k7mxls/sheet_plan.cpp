@@ -25,12 +25,11 @@ bool isPart(const ExportReportObjectInfo& object) {
 // White letters on a dark box would be white on white without it.
 const ExportReportObjectInfo* filledBoxBehind(const ExportReportObjectInfo& object,
                                               const ExportSectionInfo& section) {
-  const int32_t x = object.left + object.width / 2, y = object.top + object.height / 2;
   const ExportReportObjectInfo* behind = nullptr;
-  for (const ExportReportObjectInfo* box : section.objects)
-    if (box->kind == ExportObjectKind::Box && mayShow(*box) && box->border->backColour != kNoColour &&
-        x >= box->left && x < box->left + box->width && y >= box->top && y < box->top + box->height)
-      behind = box;
+  for (const ExportReportObjectInfo* ground : section.objects)
+    if (standsOn(object, *ground) && isGround(*ground, section) && mayShow(*ground) &&
+        ground->border->backColour != kNoColour)
+      behind = ground;
   return behind;
 }
 
@@ -39,7 +38,7 @@ SheetPlan::Places placesOfValues(const ExportReportInfo& report) {
   for (const ExportAreaInfo* area : report.areas) {
     if (area->kind != ExportAreaKind::Details) continue;
     for (const ExportSectionInfo* section : area->sections)
-      for (const auto& line : linesOf(*section))
+      for (const auto& line : cellLinesOf(*section))
         for (const ExportReportObjectInfo* object : line) places.emplace(object->left, object->width);
   }
   return places;
@@ -79,7 +78,7 @@ SheetColumns::Edges SheetPlan::edgesOf(const ExportAreaInfo& area) const {
   std::set<uint16_t> taken;
   for (const ExportSectionInfo* section : area.sections) {
     if (!mayShow(*section->format)) continue;
-    for (const Line& line : linesOf(*section)) {
+    for (const Line& line : cellLinesOf(*section)) {
       if (!isTabular_) taken.clear();
       for (const SheetCell& cell : columns_.place(line, offset_, taken))
         edges.try_emplace(cell.object->left, cell.column);
@@ -107,7 +106,7 @@ void SheetPlan::planTabular(const ExportAreaInfo& area) {
   std::set<uint16_t> taken;
   for (const ExportSectionInfo* section : area.sections) {
     PlannedRow& row = rows_[section].emplace_back();
-    for (const Line& line : linesOf(*section)) addLine(row, *section, line, taken);
+    for (const Line& line : cellLinesOf(*section)) addLine(row, *section, line, taken);
   }
   // Only now all columns are known that the other sections take.
   for (const ExportSectionInfo* section : area.sections)
@@ -118,10 +117,10 @@ void SheetPlan::planLines(const ExportAreaInfo& area) {
   size_t lines = 0;
   for (const ExportSectionInfo* section : area.sections)
     if (mayShow(*section->format))
-      for (const Line& line : linesOf(*section))
+      for (const Line& line : cellLinesOf(*section))
         lines += std::ranges::any_of(line, [](auto* object) { return hasCell(*object); });
   for (const ExportSectionInfo* section : area.sections)
-    for (const Line& line : linesOf(*section)) {
+    for (const Line& line : cellLinesOf(*section)) {
       PlannedRow& row = rows_[section].emplace_back();
       std::set<uint16_t> taken;
       addLine(row, *section, line, taken);

@@ -567,6 +567,20 @@ TEST_CASE("Lines beside a subreport stay together, and it follows them") {
             .starts_with("A1 'Name|A2 'Street|B3 'Item|A4 'Below|"));
 }
 
+TEST_CASE("An empty text behind headings is their ground, and takes no column from them") {
+  KeptReport report(1);
+  const client::Section header = handleOf<client::Report>(report.document()).Sections()["RH"];
+  const client::TextObject band = header.AddTextObject("", 0, 0);
+  band.setWidth(5000);
+  band.setHeight(600);
+  band.setBackColor(0x800000);
+  for (const auto& [text, top] : {std::pair{"Name", 20}, {"Town", 300}})
+    header.AddTextObject(text, 0, top).setTextColor(0xFFFFFF);
+  const std::string file = LibraryExport("k7mxls").run(report.document(), 7);
+  CHECK(cellsOf(file).starts_with("A1 'Name|A2 'Town|A3 "));
+  CHECK(countOf(partOf(file, "styles"), "<fgColor rgb=\"FF000080\"/>") == 1);
+}
+
 TEST_CASE("A white title on a dark ground takes that along over the next cells") {
   const std::function<void(const client::Section&, const client::TextObject&)> kGrounds[] = {
       [](const client::Section& header, const client::TextObject&) {
