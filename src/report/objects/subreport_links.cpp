@@ -115,7 +115,29 @@ bool RDPromptingVarLinkItem::RefersTo(const void* parameterNumber) const {
   return parameter_ && GetParameterNumber() == *static_cast<const uint16_t*>(parameterNumber);
 }
 
+// A parameter made for the link takes what the main report's takes. A user's own one may take more, and the
+// formulas of the subreport count on that: in a single text, "in {?P}" would look for parts of it.
+void RDPromptingVarLinkItem::FitParameter() {
+  if (!parameter_ || !mainField_ || !mainField_->IsPromptingVarField()) return;
+  const auto capacityOf = [](const RDFieldDefinition& field) {
+    const auto& parameter = static_cast<const RDPromptingVarFieldDefinition&>(field);
+    return Capacity{parameter.AllowsMultipleValues(), parameter.GetDiscreteOrRangeKind()};
+  };
+  const Capacity present = capacityOf(*parameter_);
+  if (present != fittedCapacity_) ownCapacity_ = present;
+  Capacity fitted = capacityOf(*mainField_);
+  if (!IsMadeForLink(*parameter_)) {
+    fitted.severalValues |= ownCapacity_.severalValues;
+    if (fitted.kind == vrDiscreteValue) fitted.kind = ownCapacity_.kind;
+  }
+  fittedCapacity_ = fitted;
+  parameter_->SetEnableMultipleValues(fitted.severalValues);
+  parameter_->SetDiscreteOrRangeKind(fitted.kind);
+}
+
 void RDPromptingVarLinkItem::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {
+  // At once: a run checks the subreport's formulas before it comes to the links.
+  if (hint == HintParameterOptionsChanged && mainField_.Is(source)) return FitParameter();
   if (hint == HintValueTypeChanged && parameter_ && mainField_.Is(source) &&
       mainField_->GetStorageKind() == FieldKind::Database)
     return followColumn(*parameter_, *mainField_);

@@ -3,10 +3,12 @@
 //
 //   260 { 259 { count } }   262 { parameter number, main field, no subreport field, [kind, index] } ...   261
 #pragma once
+#include <optional>
 #include <string>
 
 #include "framework/base/error.h"
 #include "framework/base/object.h"
+#include "model/enums.h"
 #include "report/fields/field_reference.h"
 #include "values/field_type.h"
 
@@ -45,6 +47,8 @@ class RDPromptingVarLinkItem : public QMAssociationItem {
   bool IsComplete() const;
   bool RefersTo(const void* parameterNumber) const override;  // Also called Matches.
   void Resolve(RDReportDocument& subreport);                  // Finds its fields there, after loading.
+  // Lets the parameter take several values or ranges where the main report's parameter does.
+  void FitParameter();
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;
@@ -60,6 +64,15 @@ class RDPromptingVarLinkItem : public QMAssociationItem {
   uint16_t parameterNumber_ = 0;  // as they were read
   int16_t subreportFieldKind_ = -1;
   uint16_t subreportFieldIndex_ = 0;
+
+  // What the parameter takes by itself, and what FitParameter has made of it.
+  struct Capacity {
+    bool severalValues = false;
+    VRDiscreteOrRangeKind kind = vrDiscreteValue;
+    bool operator==(const Capacity&) const = default;
+  };
+  Capacity ownCapacity_;
+  std::optional<Capacity> fittedCapacity_;
 };
 
 class RDPromptingVarLinkObject : public QMObject {

@@ -18,11 +18,8 @@ ErrorCode convertLinked(const void* value, FieldType from, FieldType to, ValueBy
   return 0;
 }
 
-// The subreport's parameter takes what the main report's takes.
 ErrorCode takeParameter(const RDPromptingVarFieldDefinition& from, const DSPromptingVarValue* held,
                         RDPromptingVarFieldDefinition& to, DSPromptingVarValue& value) {
-  to.SetEnableMultipleValues(from.AllowsMultipleValues());
-  to.SetDiscreteOrRangeKind(from.GetDiscreteOrRangeKind());
   value.SetField(&to);
   const auto convert = [&](const void* bytes, ValueBytes& converted) {
     return convertLinked(bytes, from.GetValueType(), to.GetValueType(), converted);
@@ -68,6 +65,7 @@ ErrorCode DSRecordReader::GetLinkValues(const RDPromptingVarLinkObject& links,
         const auto& parameter = static_cast<const RDPromptingVarFieldDefinition&>(from);
         const DSPromptingVarValue* held =
             source ? source->GetParameters().FindPromptingValue(parameter.GetSequenceNumber()) : nullptr;
+        link->FitParameter();
         if (auto e = takeParameter(parameter, held, *link->GetParameterField(), *value)) return e;
       } else if (auto e = takeCurrentValue(*this, from, *link->GetParameterField(), *value)) {
         return e;

@@ -1,4 +1,5 @@
 #include "client/FieldObject.h"
+#include "client/FormulaFieldDefinitions.h"
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
 #include "client/Report.h"
@@ -111,6 +112,77 @@ TEST_CASE("Who looks at a report after a program has given its subreport another
   CHECK(linesFor(report) == std::vector<std::string>{"one", "two", "one", "two"});
   inner.setSQLQueryString(inner.SQLQueryString() + " WHERE \"t\".\"k\" = 'two'");
   CHECK(linesFor(report) == std::vector<std::string>{"one", "two", "two"});
+}
+
+TEST_CASE("A subreport's own parameter for several values or ranges can be linked to one for fewer") {
+  const TestFolder folder;
+  SqliteDatabase database(folder / "orders.db");
+  database.execute("CREATE TABLE t(k varchar(9)); INSERT INTO t VALUES ('B'), ('Bo'), ('Cy')");
+  const struct {
+    bool takesSeveral;
+    VRDiscreteOrRangeKind kind;
+    const char* selection;
+    bool isGivenSeveral = false;
+  } rows[] = {
+      {true, vrDiscreteValue, "{t.k} in {?Own} and Join ({?Own}) = \"Bo\""},
+      {false, vrRangeValue, "{t.k} in {?Own}"},
+      {true, vrRangeValue, "{t.k} in {?Own}"},
+      {true, vrDiscreteAndRangeValue, "{t.k} in {?Own} [1]", /*isGivenSeveral=*/true},
+  };
+  for (const auto& row : rows) {
+    CAPTURE(std::string(row.selection));
+    const client::Report report = client::Application::create().NewReport();
+    const client::SubreportObject shown = report.Sections()["RF"].AddSubreportObject("Inner", 0, 0);
+    const client::Report inner = shown.OpenSubreport();
+    for (const client::Report& each : {report, inner})
+      each.Database().Tables().Add("t", {}, {}, {}, "x2sodbc.dll", folder / "orders.db");
+    inner.Sections()["D"].AddFieldObject("{t.k}", 0, 0);
+    const client::ParameterFieldDefinition given = report.ParameterFields().Add("Given", vrStringField),
+                                           own = inner.ParameterFields().Add("Own", vrStringField);
+    given.setEnableMultipleValues(row.isGivenSeveral);
+    given.AddCurrentValue("Bo");
+    own.setEnableMultipleValues(row.takesSeveral);
+    own.setDiscreteOrRangeKind(row.kind);
+    inner.setRecordSelectionFormula(row.selection);
+    shown.Links().Add("{?Given}", "{?Own}");
+    report.setDisplayProgressDialog(false);
+    CHECK(linesFor(report) == std::vector<std::string>{"Bo"});
+    // What it takes for a while, it gives up again. Some of the formulas have a fault meanwhile.
+    given.setEnableMultipleValues(true);
+    given.setDiscreteOrRangeKind(vrRangeValue);
+    given.AddCurrentRange("Bo", "Bo", VRRangeInfo(vrRangeIncludeLowerBound | vrRangeIncludeUpperBound));
+    static_cast<void>(failureOf([&] { linesFor(report); }));
+    given.setEnableMultipleValues(row.isGivenSeveral);
+    given.setDiscreteOrRangeKind(vrDiscreteValue);
+    given.AddCurrentValue("Bo");
+    CHECK(linesFor(report) == std::vector<std::string>{"Bo"});
+    CHECK(own.EnableMultipleValues() == row.takesSeveral);
+    CHECK(own.DiscreteOrRangeKind() == row.kind);
+  }
+}
+
+TEST_CASE("A report prints again once its linked parameter takes a single value, as its subreport needs") {
+  const TestFolder folder;
+  SqliteDatabase database(folder / "orders.db");
+  database.execute("CREATE TABLE t(k varchar(9)); INSERT INTO t VALUES ('Bo'), ('Cy')");
+  const client::Report report = client::Application::create().NewReport();
+  const client::SubreportObject shown = report.Sections()["RF"].AddSubreportObject("Inner", 0, 0);
+  const client::Report inner = shown.OpenSubreport();
+  for (const client::Report& each : {report, inner})
+    each.Database().Tables().Add("t", {}, {}, {}, "x2sodbc.dll", folder / "orders.db");
+  const client::ParameterFieldDefinition given = report.ParameterFields().Add("Given", vrStringField);
+  shown.Links().Add("{?Given}", "{t.k}");
+  inner.FormulaFields().Add("Title", "\"Of \" + {?" + inner.ParameterFields()[1].Name().substr(2));
+  inner.Sections()["D"].AddFieldObject("{@Title}", 0, 0);
+  report.setDisplayProgressDialog(false);
+  for (const bool takesSeveral : {false, true, false}) {
+    given.setEnableMultipleValues(takesSeveral);
+    given.AddCurrentValue("Bo");
+    std::vector<std::string> lines;
+    const std::string failure = failureOf([&] { lines = linesFor(report); });
+    CHECK(failure.empty() == !takesSeveral);
+    CHECK((lines == std::vector<std::string>{"Of Bo"}) == !takesSeveral);
+  }
 }
 
 TEST_CASE("A link that selects no more does not seem to after the report was opened again") {
