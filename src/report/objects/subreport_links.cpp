@@ -221,7 +221,10 @@ void RDPromptingVarLinkObject::AddLink(RDPromptingVarFieldDefinition* parameter,
                                        RDFieldDefinition* mainReportField,
                                        RDFieldDefinition* subreportField) {
   pruned_ = false;
-  links_.Add(std::make_unique<RDPromptingVarLinkItem>(parameter, mainReportField, subreportField));
+  auto link = std::make_unique<RDPromptingVarLinkItem>(parameter, mainReportField, subreportField);
+  // Formulas that use it may come before the first run.
+  if (parameter && IsMadeForLink(*parameter)) link->FitParameter();
+  links_.Add(std::move(link));
 }
 
 void RDPromptingVarLinkObject::RemoveLinkAt(const RDPromptingVarLinkItem* link) {

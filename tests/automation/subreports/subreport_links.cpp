@@ -78,6 +78,16 @@ TEST_CASE("A link makes its parameter, and the subreport selects by it") {
   CHECK(linked.parameters() == 0);
 }
 
+TEST_CASE("The parameter that a link makes takes what the main report's takes, before any run") {
+  Linked linked;
+  linked.report.addParameter("Names", FieldType::String, {.multipleValues = true});
+  REQUIRE(linked.add("{?Names}", "{Customers.Name}") == "");
+  const auto* parameter = linked.subreport.GetFieldManager().FindParameterFieldByName("Pm-Customers.Name");
+  REQUIRE(parameter);
+  CHECK(parameter->AllowsMultipleValues());
+  CHECK(linked.records.IsCompiled());
+}
+
 TEST_CASE("A formula can be linked before it is right, but not with a type that does not fit") {
   Linked linked;
   RDFormulaFieldDefinition& name = linked.report.addFormula("Name", "{Customers.Name}");
