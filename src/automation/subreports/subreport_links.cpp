@@ -138,7 +138,7 @@ Status CMSubreportLinks::Delete(Ready, int32_t position) {
   if (found.status) return found.status;
   RecordChange();
   const RunningCommand steps(*document());
-  const RDPromptingVarLinkItem& link = *found.value;
+  RDPromptingVarLinkItem& link = *found.value;
   // The parameter's last use may be the condition.
   FieldReferenceTo<RDPromptingVarFieldDefinition> parameter(nullptr, link.GetParameterField(),
                                                             CountedAs::Hold);

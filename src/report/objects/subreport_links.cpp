@@ -119,20 +119,31 @@ bool RDPromptingVarLinkItem::RefersTo(const void* parameterNumber) const {
 // formulas of the subreport count on that: in a single text, "in {?P}" would look for parts of it.
 void RDPromptingVarLinkItem::FitParameter() {
   if (!parameter_ || !mainField_ || !mainField_->IsPromptingVarField()) return;
-  const auto capacityOf = [](const RDFieldDefinition& field) {
-    const auto& parameter = static_cast<const RDPromptingVarFieldDefinition&>(field);
-    return Capacity{parameter.AllowsMultipleValues(), parameter.GetDiscreteOrRangeKind()};
-  };
   const Capacity present = capacityOf(*parameter_);
   if (present != fittedCapacity_) ownCapacity_ = present;
-  Capacity fitted = capacityOf(*mainField_);
+  Capacity fitted = capacityOf(static_cast<const RDPromptingVarFieldDefinition&>(*mainField_));
   if (!IsMadeForLink(*parameter_)) {
     fitted.severalValues |= ownCapacity_.severalValues;
     if (fitted.kind == vrDiscreteValue) fitted.kind = ownCapacity_.kind;
   }
   fittedCapacity_ = fitted;
-  parameter_->SetEnableMultipleValues(fitted.severalValues);
-  parameter_->SetDiscreteOrRangeKind(fitted.kind);
+  setCapacity(fitted);
+}
+
+void RDPromptingVarLinkItem::GiveParameterBack() {
+  if (parameter_ && !IsMadeForLink(*parameter_) && capacityOf(*parameter_) == fittedCapacity_)
+    setCapacity(ownCapacity_);
+  fittedCapacity_.reset();
+}
+
+RDPromptingVarLinkItem::Capacity RDPromptingVarLinkItem::capacityOf(
+    const RDPromptingVarFieldDefinition& parameter) {
+  return {parameter.AllowsMultipleValues(), parameter.GetDiscreteOrRangeKind()};
+}
+
+void RDPromptingVarLinkItem::setCapacity(const Capacity& capacity) {
+  parameter_->SetEnableMultipleValues(capacity.severalValues);
+  parameter_->SetDiscreteOrRangeKind(capacity.kind);
 }
 
 void RDPromptingVarLinkItem::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {
@@ -222,13 +233,13 @@ void RDPromptingVarLinkObject::AddLink(RDPromptingVarFieldDefinition* parameter,
                                        RDFieldDefinition* subreportField) {
   pruned_ = false;
   auto link = std::make_unique<RDPromptingVarLinkItem>(parameter, mainReportField, subreportField);
-  // Formulas that use it may come before the first run.
-  if (parameter && IsMadeForLink(*parameter)) link->FitParameter();
+  link->FitParameter();  // Formulas that use it may come before the first run.
   links_.Add(std::move(link));
 }
 
-void RDPromptingVarLinkObject::RemoveLinkAt(const RDPromptingVarLinkItem* link) {
+void RDPromptingVarLinkObject::RemoveLinkAt(RDPromptingVarLinkItem* link) {
   pruned_ = false;
+  link->GiveParameterBack();
   links_.Delete(link);
 }
 

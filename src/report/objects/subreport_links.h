@@ -49,6 +49,7 @@ class RDPromptingVarLinkItem : public QMAssociationItem {
   void Resolve(RDReportDocument& subreport);                  // Finds its fields there, after loading.
   // Lets the parameter take several values or ranges where the main report's parameter does.
   void FitParameter();
+  void GiveParameterBack();  // A user's own one takes again what it took before. For links that go.
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;
@@ -71,6 +72,8 @@ class RDPromptingVarLinkItem : public QMAssociationItem {
     VRDiscreteOrRangeKind kind = vrDiscreteValue;
     bool operator==(const Capacity&) const = default;
   };
+  static Capacity capacityOf(const RDPromptingVarFieldDefinition&);
+  void setCapacity(const Capacity&);
   Capacity ownCapacity_;
   std::optional<Capacity> fittedCapacity_;
 };
@@ -80,7 +83,7 @@ class RDPromptingVarLinkObject : public QMObject {
   const QMOwnerArray<RDPromptingVarLinkItem>& GetLinks() const { return links_; }
   void AddLink(RDPromptingVarFieldDefinition*, RDFieldDefinition* mainReportField,
                RDFieldDefinition* subreportField);
-  void RemoveLinkAt(const RDPromptingVarLinkItem*);
+  void RemoveLinkAt(RDPromptingVarLinkItem*);
   RDPromptingVarLinkItem* FindLink(uint16_t parameterNumber) const;
   bool IsValid() const;  // True if it was pruned since the last edit, and all links are complete.
   void PruneIncompleteLinks();

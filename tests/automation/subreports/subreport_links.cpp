@@ -5,6 +5,8 @@
 #include "client/Report.h"
 #include "client/SubreportLinks.h"
 #include "report/bands/layout_edits.h"
+#include "report/commands/fields/parameter_commands.h"
+#include "report/commands/fields/subreport_links.h"
 #include "report/definition/change.h"
 #include "support/handles.h"
 #include "support/test_report.h"
@@ -86,6 +88,33 @@ TEST_CASE("The parameter that a link makes takes what the main report's takes, b
   REQUIRE(parameter);
   CHECK(parameter->AllowsMultipleValues());
   CHECK(linked.records.IsCompiled());
+}
+
+TEST_CASE("A subreport's own parameter takes what it took before once the edit or the link has gone") {
+  Linked linked;
+  RDReportDocument& document = linked.report.document();
+  const RDFieldDefinition& names = linked.report.addParameter("Names", FieldType::String);
+  RDPromptingVarFieldDefinition *own = nullptr, *other = nullptr;
+  must(linked.subreport.GetFieldManager().AddParameterField("Own", FieldType::String, {}, own));
+  must(linked.subreport.GetFieldManager().AddParameterField("Other", FieldType::String, {}, other));
+  REQUIRE(linked.add("{?Names}", "{?Own}") == "");
+
+  must(document.ConfirmAndSubmitCommand(std::make_unique<EditParameterCommand>(
+      document, "Names", FieldType::String, ParameterSettings{.multipleValues = true})));
+  CHECK(own->AllowsMultipleValues());
+  must(document.ConfirmAndSubmitCommand(std::make_unique<ChangeSubreportLinkCommand>(
+      document, linked.object, SubreportLinkRequest{"Other", &names})));
+  CHECK(other->AllowsMultipleValues());
+  must(document.Undo());
+  CHECK_FALSE(other->AllowsMultipleValues());
+  CHECK(own->AllowsMultipleValues());
+  must(document.Undo());
+  CHECK_FALSE(own->AllowsMultipleValues());
+
+  must(document.Redo());
+  CHECK(own->AllowsMultipleValues());
+  linked.links.Delete(1);
+  CHECK_FALSE(own->AllowsMultipleValues());
 }
 
 TEST_CASE("A formula can be linked before it is right, but not with a type that does not fit") {

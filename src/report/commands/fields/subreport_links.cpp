@@ -124,6 +124,8 @@ ErrorCode ChangeSubreportLinkCommand::setLinks(RDSubreportObject& object, const 
     if (failure) return QMSetError(error::undoDataUnreadable, failure);
   }
 
+  if (const RDPromptingVarLinkObject* old = object.GetPromptingVarLinks())
+    for (auto& link : old->GetLinks()) link->GiveParameterBack();
   auto list = links ? std::make_unique<RDSubreportPromptingVarLinkObject>() : nullptr;
   for (const Found& one : found) list->AddLink(one.parameter, one.mainField.get(), one.comparedField.get());
   const std::string before = DescribeSubreportLinks(object);
