@@ -210,6 +210,17 @@ OpenableView ViewOf(const TreeGroup& group) {
 static bool isSubreport(const PageObject& object) {
   return object.kind == PageObject::Kind::Subreport || object.kind == PageObject::Kind::LinkToSubreport;
 }
+
+// One without records hides nothing of what lies below it.
+static bool isBlank(const PageObject& object) {
+  return object.kind == PageObject::Kind::Subreport &&
+         std::ranges::all_of(object.subreport, [](const PageSheet& sheet) {
+           return sheet.boxes.empty() && sheet.lines.empty() &&
+                  std::ranges::all_of(sheet.sections,
+                                      [](const PageSection& section) { return section.objects.empty(); });
+         });
+}
+
 static bool hasRegions(const PageObject& object) {
   return object.kind == PageObject::Kind::Chart || object.kind == PageObject::Kind::Map;
 }
@@ -225,14 +236,20 @@ static std::optional<OpenableView> groupOf(const PageSection& section, const Pag
 
 std::optional<OpenableView> PageSource::GetViewAt(const ReportViewName& shown, const PageContent& page,
                                                   Point place) {
+  const PageObject* blank = nullptr;
+  const auto viewOf = [&](const PageObject& subreport) {
+    return OpenableView{
+        {.subreport = subreportText(subreport.name, shown.group, page.number, subreport.rect.topLeft())},
+        titleOfSubreport(subreport)};
+  };
   for (auto section = page.sections.rbegin(); section != page.sections.rend(); ++section) {
     for (auto object = section->objects.rbegin(); object != section->objects.rend(); ++object) {
       if (!object->rect.contains(place)) continue;
       // A view's text names only the groups of the main report around it.
-      if (isSubreport(*object) && shown.subreport.empty())
-        return OpenableView{
-            {.subreport = subreportText(object->name, shown.group, page.number, object->rect.topLeft())},
-            titleOfSubreport(*object)};
+      if (isSubreport(*object) && shown.subreport.empty()) {
+        if (!isBlank(*object)) return viewOf(*object);
+        if (!blank) blank = &*object;
+      }
       if (!hasRegions(*object)) continue;
       const std::vector<int32_t> path = drill(shown, page.number, object->kind, place);
       const ReportViewName name{pathText(path), shown.subreport};
@@ -242,9 +259,9 @@ std::optional<OpenableView> PageSource::GetViewAt(const ReportViewName& shown, c
       return OpenableView{name, group == tree.groups.end() ? name.group : group->name};
     }
     if (!section->rect.contains(place)) continue;
-    if (auto group = groupOf(*section, page, shown)) return group;
+    if (auto group = groupOf(*section, page, shown); group && !blank) return group;
   }
-  return {};
+  return blank ? std::optional(viewOf(*blank)) : std::nullopt;
 }
 
 bool PageSource::MayOpenAt(const ReportViewName& shown, const PageContent& page, Point place) {

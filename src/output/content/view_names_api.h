@@ -16,12 +16,16 @@ std::string pathText(const Numbers& path) {
   return text;
 }
 
-// ":NAME:2-1:3:1440-720": the subreport at that place of page 3, which shows the group 2-1. Without the path
-// the page shows the whole report. The place finds the subreport; its name is for people.
-inline std::string subreportText(std::string name, const std::string& group, uint32_t page, Point place) {
+inline std::string nameInView(std::string name) {
   std::erase(name, ':');
-  return ':' + name + ':' + (group.empty() ? "" : group + ':') + std::to_string(page) + ':' +
-         std::to_string(place.x) + '-' + std::to_string(place.y);
+  return name;
+}
+
+// ":NAME:2-1:3:1440-720": the subreport at that place of page 3, which shows the group 2-1. Without the path
+// the page shows the whole report. The place finds the subreport; its name decides where several begin.
+inline std::string subreportText(std::string name, const std::string& group, uint32_t page, Point place) {
+  return ':' + nameInView(std::move(name)) + ':' + (group.empty() ? "" : group + ':') + std::to_string(page) +
+         ':' + std::to_string(place.x) + '-' + std::to_string(place.y);
 }
 
 // A bit beside those of VRValueFormatType, for viewers that draw pages with drawPage: charts and maps come as

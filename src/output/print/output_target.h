@@ -88,7 +88,7 @@ class PageOutputTarget : public OutputTarget, private PFPageObserver {
   // Describes the view that a drill-down there opens, but for what it takes from the view around it.
   ErrorCode HitTest(uint32_t page, Point, QMDrawContext& measuring, ViewContext&);
   // Answers what that view runs on.
-  ErrorCode HitTestView(uint32_t page, Point, QMDrawContext& measuring, DSDataSourceBase*&,
+  ErrorCode HitTestView(const ViewContext&, QMDrawContext& measuring, DSDataSourceBase*&,
                         Ref<DSReportParameters>&);
 
   // ---- Pages as streams (page_service_output.cpp)

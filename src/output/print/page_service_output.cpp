@@ -1,4 +1,6 @@
 // What viewers ask of one page: what lies at a point, and the page as a stream.
+#include <ranges>
+
 #include "model/enums.h"
 #include "output/content/page_content_stream.h"
 #include "output/content/view_names_api.h"
@@ -17,14 +19,18 @@ ErrorCode unlessCancelled(ErrorCode code, ErrorCode failure) {
 }
 
 // The view of a subreport names the corner where that begins. Another object may lie upon it there, and
-// other subreports that a condition hides.
-const PFFormattedObject* subreportFrom(const PFFormattedPage& page, Point corner) {
-  for (const auto& section : page.GetSections())
-    for (const auto& object : section->GetObjects())
-      if (!object->IsNotSubreport() && object->IsVisible() &&
-          section->position + object->GetRect().topLeft() == corner)
-        return object.get();
-  return nullptr;
+// other subreports that a condition hides. Of several that are shown, it is that of the name or the topmost.
+const PFFormattedObject* subreportFrom(const PFFormattedPage& page, Point corner, const std::string& name) {
+  const PFFormattedObject* found = nullptr;
+  for (const auto& section : page.GetSections() | std::views::reverse)
+    for (const auto& object : section->GetObjects() | std::views::reverse) {
+      if (object->IsNotSubreport() || !object->IsVisible() ||
+          section->position + object->GetRect().topLeft() != corner)
+        continue;
+      if (nameInView(object->GetReportObject().GetName()) == name) return object.get();
+      if (!found) found = object.get();
+    }
+  return found;
 }
 
 }  // namespace
@@ -65,12 +71,13 @@ ErrorCode PageOutputTarget::HitTest(uint32_t number, Point point, QMDrawContext&
   return 0;
 }
 
-ErrorCode PageOutputTarget::HitTestView(uint32_t number, Point point, QMDrawContext& measuring,
+ErrorCode PageOutputTarget::HitTestView(const ViewContext& view, QMDrawContext& measuring,
                                         DSDataSourceBase*& source, Ref<DSReportParameters>& parameters) {
   source = nullptr;
   Ref<PFFormattedPage> page;
-  if (auto e = pageAt(number, point, measuring, page)) return e;
-  const PFFormattedObject* subreport = subreportFrom(*page, point);
+  const Point point{*view.x, *view.y};
+  if (auto e = pageAt(uint32_t(view.containingPage), point, measuring, page)) return e;
+  const PFFormattedObject* subreport = subreportFrom(*page, point, view.reportName);
   ErrorCode failure = subreport ? subreport->GetDrillDownParameters(*parameters_, source, parameters)
                                 : page->CallObjectAt(*parameters_, point, source, parameters);
   if (!failure && (!source || !parameters)) failure = QMSetError(error::noDrillDownAtPoint);

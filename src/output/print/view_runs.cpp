@@ -219,9 +219,7 @@ ErrorCode PrintExportJob::ResolveDataSource(const ViewContext* view, Ref<DSRepor
     output.Cancel(false);  // An earlier run may have left the data source cancelled.
     PrintOutputContext measuring(document_);
     DSDataSourceBase* found = nullptr;
-    if (auto e = output.HitTestView(uint32_t(view->containingPage), {*view->x, *view->y}, measuring, found,
-                                    parameters))
-      return e;
+    if (auto e = output.HitTestView(*view, measuring, found, parameters)) return e;
     source.Set(found);
   } else {
     DSReportParameters* whole = nullptr;

@@ -323,6 +323,33 @@ TEST_CASE("Where a condition shows one of two subreports, a double click opens t
   }
 }
 
+TEST_CASE("Of two subreports in the same place, a double click opens the one that has records") {
+  for (const char* ofFirst : {"Ana", "Bo"}) {
+    CAPTURE(ofFirst);
+    Viewed<Customers> book(std::vector<std::pair<std::string, int>>{{"Ana", 1}, {"Bo", 1}});
+    RDSubreportObject& other = book.addSubreport();
+    other.SetPosition(book.subreport->GetPosition());
+    for (RDSubreportObject* object : {book.subreport, &other}) {
+      RDReportDefinition& lines = *object->GetSubreportDefinition();
+      must(lines.SetSelectionFormula(*lines.GetRecordSelectionFormula(),
+                                     std::string("{O.Customer} = {?Name} and {?Name} ") +
+                                         (object == &other ? "<> '" : "= '") + ofFirst + "'",
+                                     FLSyntax::Vantrel));
+    }
+    book.setUp(5);
+    PageSource source(unknownOf(book.report.document()).get());
+    const PageContent page = source.GetPage({}, 1);
+    CHECK(wordsOn(page.sections) == "Ana a1 Bo b1");
+    std::string opened;
+    for (const PageSection& section : page.sections) {
+      const auto orders = source.GetViewAt({}, page, section.objects.at(1).rect.topLeft() + Point{100, 100});
+      REQUIRE(orders);
+      opened += wordsOf(source, orders->name, 1) + ' ';
+    }
+    CHECK(opened == "a1 b1 ");
+  }
+}
+
 TEST_CASE("The pointer tells what a double click opens") {
   using Kind = PageObject::Kind;
   const PageContent page{
