@@ -236,20 +236,21 @@ static std::optional<OpenableView> groupOf(const PageSection& section, const Pag
 
 std::optional<OpenableView> PageSource::GetViewAt(const ReportViewName& shown, const PageContent& page,
                                                   Point place) {
-  const PageObject* blank = nullptr;
-  const auto viewOf = [&](const PageObject& subreport) {
-    return OpenableView{
-        {.subreport = subreportText(subreport.name, shown.group, page.number, subreport.rect.topLeft())},
-        titleOfSubreport(subreport)};
-  };
+  std::optional<OpenableView> blank;  // has only blank room there: what shows something below comes first
   for (auto section = page.sections.rbegin(); section != page.sections.rend(); ++section) {
+    bool hasObject = false;
     for (auto object = section->objects.rbegin(); object != section->objects.rend(); ++object) {
       if (!object->rect.contains(place)) continue;
       // A view's text names only the groups of the main report around it.
       if (isSubreport(*object) && shown.subreport.empty()) {
-        if (!isBlank(*object)) return viewOf(*object);
-        if (!blank) blank = &*object;
+        const OpenableView subreport{
+            {.subreport = subreportText(object->name, shown.group, page.number, object->rect.topLeft())},
+            titleOfSubreport(*object)};
+        if (!isBlank(*object)) return subreport;
+        if (!blank) blank = subreport;
+        continue;
       }
+      hasObject = true;
       if (!hasRegions(*object)) continue;
       const std::vector<int32_t> path = drill(shown, page.number, object->kind, place);
       const ReportViewName name{pathText(path), shown.subreport};
@@ -259,9 +260,11 @@ std::optional<OpenableView> PageSource::GetViewAt(const ReportViewName& shown, c
       return OpenableView{name, group == tree.groups.end() ? name.group : group->name};
     }
     if (!section->rect.contains(place)) continue;
-    if (auto group = groupOf(*section, page, shown); group && !blank) return group;
+    const std::optional<OpenableView> group = groupOf(*section, page, shown);
+    if (hasObject && size_t(section->group) < page.groups.size()) return group;
+    if (!blank) blank = group;
   }
-  return blank ? std::optional(viewOf(*blank)) : std::nullopt;
+  return blank;
 }
 
 bool PageSource::MayOpenAt(const ReportViewName& shown, const PageContent& page, Point place) {

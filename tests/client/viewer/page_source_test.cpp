@@ -244,6 +244,34 @@ TEST_CASE("A double click opens a group, but not the one that is shown") {
   CHECK(!source.GetViewAt({}, second, {100, 50000}));  // below all
 }
 
+TEST_CASE("Where two groups' headers share a line, a double click opens the group whose name is there") {
+  Viewed<Book> book;
+  book.setUp(5);
+  PageSource source(unknownOf(book.report.document()).get());
+  const Rect line{0, 0, 900, 100};
+  PageContent page{{.sections = {{.kind = PageSection::GroupHeader,
+                                  .group = 0,
+                                  .rect = line,
+                                  .objects = {{.rect = {0, 0, 300, 100}}}},
+                                 {.kind = PageSection::GroupHeader,
+                                  .group = 1,
+                                  .rect = line,
+                                  .objects = {{.rect = {300, 0, 600, 100}}}}}}};
+  page.groups = {{.path = {0}, .name = "France"}, {.path = {0, 2}, .name = "Paris"}};
+  const struct {
+    const char* view;
+    int32_t x;
+    const char* opens;
+  } cases[] = {
+      {"", 50, "France"}, {"", 350, "Paris"}, {"", 650, "Paris"}, {"0", 50, ""}, {"0", 350, "Paris"}};
+  for (const auto& [view, x, opens] : cases) {
+    CAPTURE(view);
+    CAPTURE(x);
+    const auto group = source.GetViewAt({view}, page, {x, 50});
+    CHECK((group ? group->title : "") == opens);
+  }
+}
+
 TEST_CASE("A double click opens a subreport, wherever its records stand") {
   for (const auto& [onDemand, withTitle] :
        {std::pair(false, false), {true, false}, {false, true}, {true, true}}) {
