@@ -66,8 +66,10 @@ ErrorCode PageOutputTarget::HitTest(uint32_t number, Point point, QMDrawContext&
   }
   view.drillDownLevel = int16_t(view.groupPath.count + 1);
   view.containingPage = int32_t(info.pageNumber);
-  view.x = info.place->x;
-  view.y = info.place->y;
+  // The place is the middle of a subreport. Another object may lie upon it there.
+  const Point place = page->HitTest(*info.place) == &hit ? *info.place : point;
+  view.x = place.x;
+  view.y = place.y;
   return 0;
 }
 

@@ -107,6 +107,9 @@ TEST_CASE("Each view of a report has its own pages") {
 TEST_CASE("A subreport on demand opens in a view of its own") {
   Paged<Customers> book(std::vector<std::pair<std::string, int>>{{"Ana", 2}, {"Bo", 7}});
   book.subreport->SetOnDemand(true);
+  RDFieldObject& uponItsMiddle = book.Customers::show(book.report.details(), book.report.field("C.Name"));
+  uponItsMiddle.SetPosition(book.subreport->GetPosition() + Point{600, 0});
+  uponItsMiddle.SetSize({200, Customers::kLine});
   book.open(5);
   const int32_t x = book.subreport->GetPosition().x + 100;
   const PageGenerator orders = book.all.DrillOnSubreport(1, x, Customers::kLine + 100);
