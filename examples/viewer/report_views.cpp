@@ -107,6 +107,7 @@ void ReportViews::attempt(Work work) {
       MessageBox(&frame_, failure.what(), frame_.GetWindowText(), MB_ICONEXCLAMATION);
   }
   tabAtWork_.reset();
+  if (!tabs_.empty()) tabBar_.SetCurSel(shownTab_);  // Another one may have been chosen in vain.
   if (!hasAsked_ && isOpen()) return;
   frame_.KillTimer(kProgress);
   if (onNews && !hasModalDialogEnded()) onNews(News());
@@ -358,7 +359,7 @@ void ReportViews::closeTab() {
   if (closed == 0) return;  // The whole report stays.
   tabs_.erase(tabs_.begin() + closed);
   tabBar_.DeleteItem(closed);
-  tabBar_.SetCurSel(closed - 1);
+  tabBar_.SetCurSel(shownTab_ = closed - 1);
   frame_.ShowControlBar(tabBar_, tabs_.size() > 1);
   goTo(tab().page);
 }
@@ -433,6 +434,7 @@ void ReportViews::turnPage(int step) {
 void ReportViews::showPage(PageContent page) {
   isPartial_ |= hasStopped_;
   tab().page = int32_t(page.number);
+  shownTab_ = tabBar_.GetCurSel();
   const std::string shown = std::to_string(page.number);
   const std::string last = page.isLast        ? " of " + shown
                            : page.lastIsKnown ? " of " + std::to_string(page.pagesSoFar)
@@ -501,7 +503,7 @@ void ReportViews::refresh() {
     tabs_.pop_back();
     tabBar_.DeleteItem(int(tabs_.size()));
   }
-  tabBar_.SetCurSel(0);
+  tabBar_.SetCurSel(shownTab_ = 0);
   frame_.ShowControlBar(tabBar_, false);
   goTo(1);
   fillTree();

@@ -121,6 +121,7 @@ class ReportViews {
   std::optional<vr::client::PageSource> source_;
   std::vector<Tab> tabs_;
   vr::GroupTree tree_;            // The data of the tree's items are places in it.
+  int shownTab_ = 0;              // the tab whose page is shown
   std::optional<int> tabAtWork_;  // while a request runs, the tab that it is for
   bool deliversPages_ = false;    // to a printer or a file
   int32_t searchedPage_ = 0;      // by a search that goes on

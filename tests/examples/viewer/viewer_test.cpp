@@ -1192,6 +1192,40 @@ TEST_CASE_FIXTURE(OrdersOnServer, "Who opens a group that the server has made ca
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE_FIXTURE(OrdersOnServer,
+                  "A tab whose page can't be read leaves the tab and the page that are shown") {
+  shop.execute("INSERT INTO orders VALUES (78)");
+  client::Report report = newReport();
+  readBy(report);
+  report.AddGroup(0, report.Database().Tables()[1].Fields()[1], vrGCAnyValue, vrAscendingOrder);
+  report.Areas()["D"].setHideForDrillDown(true);
+  report.setPerformGroupingOnServer(true);
+  const auto tabIs = [](int tab) {
+    return [=](CDialog& d) {
+      return d.item<CTabCtrl>(ViewerFrame::kTabs)->GetCurSel() == tab;
+    };
+  };
+  ViewerFrame frame(report.get());
+  DialogScript(ViewerFrame::kFrame)
+      .step("open a group", open("77"))
+      .select(ViewerFrame::kTabs, 0)
+      .step("open the other one", open("78"))
+      .expect(tabIs(2))
+      .step("lose the table",
+            [&](CDialog&) {
+              shop.execute("DROP TABLE orders");
+              DialogScript::answer("orders", IDOK);
+              return true;
+            })
+      .select(ViewerFrame::kTabs, 1)
+      .expect([](CDialog& d) { return ordersOn(pageOf(d)) == std::multiset<std::string>{"78"}; })
+      .expect(tabIs(2))
+      .step("close", closeFrame)
+      .queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("Who cancels the question for a subreport's parameter is asked again") {
   Orders orders;
   addTitle(orders.report.Sections()["RH"].AddSubreportObject("Titles", 0, 0).OpenSubreport());
