@@ -20,6 +20,8 @@
 #include "platform/window/script.h"
 #include "support/handles.h"
 #include "support/sample_database.h"
+#include "support/seeds.h"
+#include "together/chance.h"
 
 using namespace vr;
 using client::FindOnPage;
@@ -376,6 +378,51 @@ TEST_CASE("Of two subreports in the same place, a double click opens the one tha
     }
     CHECK(opened == "a1 b1 ");
   }
+}
+
+// VR_SEEDS=FIRST-LAST runs more of them.
+TEST_CASE("Of subreports that overlap, a double click opens the one that is seen there") {
+  forEachSeed({18, 47, 57}, [](uint32_t seed) {
+    Chance chance(seed);
+    std::vector<std::pair<std::string, int>> orders;
+    for (const char* name : {"Ana", "Bo", "Cy"}) orders.emplace_back(name, chance.below(4));
+    Viewed<Customers> book(orders);
+    std::vector<RDSubreportObject*> all{book.subreport};
+    while (all.size() < 4) all.push_back(&book.addSubreport());
+    for (size_t i = 0; i < all.size(); ++i) {
+      RDReportDefinition& lines = *all[i]->GetSubreportDefinition();
+      book.Customers::show(*lines.GetSection(AreaKind::Detail),
+                           Customers::addFormula(lines, "Mark", "'" + std::to_string(i) + "'"));
+      all[i]->SetPosition({int32_t(chance.below(3)) * 750, int32_t(chance.below(3)) * 120});
+      if (!chance.oneIn(3)) continue;
+      RDReportObjectFormat format = *all[i]->GetObjectFormat();
+      format.SetFormula(ObjectAttribute::Suppress,
+                        book.report.conditional(kFlagAttribute, "{C.Name} >= 'Bo'"));
+      must(all[i]->SetObjectFormat(format));
+    }
+    book.setUp(3 + int32_t(chance.below(9)));
+    PageSource source(unknownOf(book.report.document()).get());
+    for (int32_t number = 1, last = source.GetLastPageNumber({}); number <= last; ++number) {
+      const PageContent page = source.GetPage({}, number);
+      for (const PageSection& section : page.sections)
+        for (const PageObject& below : section.objects) {
+          const Point place = below.rect.topLeft() + Point{5, 5};
+          std::string seen;
+          for (const PageObject& object : section.objects)
+            if (object.rect.contains(place) && !object.subreport.empty())
+              if (const std::string words = wordsOn(object.subreport[0].sections); !words.empty())
+                seen = words;
+          if (seen.empty()) continue;
+          const auto opened = source.GetViewAt({}, page, place);
+          REQUIRE(opened);
+          std::string words;
+          for (int32_t i = 1, end = source.GetLastPageNumber(opened->name); i <= end; ++i)
+            words += wordsOf(source, opened->name, i) + " ";
+          CAPTURE(words);
+          CHECK(words.find(seen) != words.npos);
+        }
+    }
+  });
 }
 
 TEST_CASE("The pointer tells what a double click opens") {
