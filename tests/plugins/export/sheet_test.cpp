@@ -837,6 +837,22 @@ TEST_CASE("Conditions that count go on once for each record, as on pages") {
     CHECK(countOf(LibraryExport("k7mxml").run(colours.document(), 0, &options), "n=4") > 0);
   }
 
+  // What stands before a colour that counts reads what earlier records have counted.
+  KeptReport readers(4);
+  RDReportObject& reader = *readers.details().GetObjects()[0];
+  RDReportObjectFormat hiding = *reader.GetObjectFormat();
+  hiding.SetFormula(ObjectAttribute::Suppress,
+                    readers.conditional(kFlagAttribute, "WhilePrintingRecords; NumberVar n; n > 2"));
+  must(reader.SetObjectFormat(hiding));
+  auto& counter = static_cast<RDFieldObject&>(*readers.details().GetObjects()[1]);
+  RDFontColour colour = *counter.GetFontColour();
+  colour.SetFormula(FontAttribute::Colour,
+                    readers.conditional(kNumberAttribute, "WhilePrintingRecords; NumberVar n := n + 1; 255"));
+  must(counter.SetFontColour(colour));
+  CHECK(readers.pages() == "s 2.00 r 3.00 q 4.00 5.00");
+  CHECK(cellsOf(LibraryExport("k7mxls").run(readers.document(), 7)) ==
+        "A1 's|B1 2|A2 'r|B2 3|A3 'q|B3 4|B4 5|");
+
   // Details count that are hidden until somebody opens their group.
   KeptReport hidden(8);
   hidden.addGroup(hidden.field("O.City"));

@@ -186,6 +186,34 @@ TEST_CASE("What hidden formulas make of a subreport's values is the same in each
     }
 }
 
+TEST_CASE("What a subreport finds out hides the text behind it, also before a colour that counts") {
+  WholeReport report;
+  linesOf(report, *report.definition().GetAreaPairForLevel(0)->GetFooterArea().GetSections()[0]);
+  RDSection& section = *report.details().GetArea()->GetSections()[2];
+  const int32_t height = section.GetHeight();
+  section.SetHeight(height + 600);
+  const auto showBelow = [&](const char* name, int32_t top) -> RDReportObject& {
+    report.show(section, report.addFormula(name, "'" + std::string(name) + "'"));
+    RDReportObject& shown = *section.GetObjects()[section.GetObjects().GetSize() - 1];
+    shown.SetRect({0, top, 2000, top + 240});
+    return shown;
+  };
+  RDReportObject& hidden = showBelow("few lines", height);
+  RDReportObjectFormat format = *hidden.GetObjectFormat();
+  format.SetFormula(
+      ObjectAttribute::Suppress,
+      report.conditional(kFlagAttribute, "WhilePrintingRecords; Shared NumberVar lines; lines > 3"));
+  must(hidden.SetObjectFormat(format));
+  RDReportObject& counting = showBelow("counted", height + 300);
+  RDAdornmentType border = *counting.GetAdornment();
+  border.SetFormula(BorderAttribute::BackColour,
+                    report.conditional(kNumberAttribute, "WhilePrintingRecords; NumberVar n := n + 1; 255"));
+  must(counting.SetAdornment(border));
+  ExportXmlOptions options;
+  CHECK(countOf(LibraryExport("k7mxml").run(report.document(), 0, &options), "few lines") == 2);
+  CHECK(countOf(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)), "few lines") == 2);
+}
+
 TEST_CASE("A record has one row in a tabular sheet where nothing behind its subreport waits for that") {
   WholeReport report;
   linesOf(report, *report.definition().GetAreaPairForLevel(0)->GetFooterArea().GetSections()[0]);

@@ -509,23 +509,27 @@ ErrorCode ExportRecordValues::leaveOutIfBlank(const RDSection& section, bool cou
 }
 
 // As on pages, they run also where the library asks for no colours and borders: formulas elsewhere may go on
-// from what they count. One that fails is told only to a library that asks for it.
+// from what they count. What stands before them runs first, since it may read that, unless it waits for what
+// a subreport finds out. One that fails is told only to a library that asks for it.
 void ExportRecordValues::runConditionsThatCount(const RDSection& section) {
-  for (const PFObjectLayout& layout : layouts_.GetSectionLayout(section).GetObjects()) {
-    if (!layout.changesVariables) continue;
+  std::span<const PFObjectLayout> objects = layouts_.GetSectionLayout(section).GetObjects();
+  while (!objects.empty() && !objects.back().changesVariables) objects = objects.first(objects.size() - 1);
+  bool isBehindSubreport = false;
+  for (const PFObjectLayout& layout : objects) {
+    isBehindSubreport |= layout.object->IsSubreportObject();
+    if (isBehindSubreport && !layout.changesVariables) continue;
     Shown shown{.source = {.object = layout.object}};
     shown.field = shown.source.GetField();
     if (shown.field) shown.type = shown.field->GetValueType();
     const auto run = [&]<class Format>(const Format* format) {
-      if (!format) return;
+      if (!format || !format->HasFormulas()) return;
       auto values = format->values();
       static_cast<void>(resolve(shown, *format, values));
     };
+    if (shown.field) run(shown.source.GetFieldFormat());
     run(layout.object->GetObjectFormat());
     run(layout.object->GetAdornment());
-    if (!shown.field) continue;
-    run(shown.source.GetFontColour());
-    run(shown.source.GetFieldFormat());
+    if (shown.field) run(shown.source.GetFontColour());
   }
 }
 
