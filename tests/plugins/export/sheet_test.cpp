@@ -853,6 +853,23 @@ TEST_CASE("Conditions that count go on once for each record, as on pages") {
   CHECK(cellsOf(LibraryExport("k7mxls").run(readers.document(), 7)) ==
         "A1 's|B1 2|A2 'r|B2 3|A3 'q|B3 4|B4 5|");
 
+  // So do pictures, which are formatted for the file.
+  KeptReport pictures(4);
+  const std::string logo = pictures.folder / "logo.png";
+  writeFile(logo, writePng(Bitmap(64, 64)));
+  handleOf<client::Section>(*pictures.details().GetProxy()).AddPictureObject(logo, 5000, 0);
+  RDReportObject& picture = *pictures.details().GetObjects()[2];
+  RDAdornmentType frame = *picture.GetAdornment();
+  frame.SetFormula(BorderAttribute::BackColour,
+                   pictures.conditional(kNumberAttribute, "WhilePrintingRecords; NumberVar n := n + 1; 255"));
+  must(picture.SetAdornment(frame));
+  pictures.show(*pictures.definition().GetSection(AreaKind::Report, 0, 0, false),
+                pictures.addFormula("N", "WhilePrintingRecords; NumberVar n; 'n=' & ToText (n, 0)"));
+  CHECK(countOf(pictures.pages(), "n=4") == 1);
+  CHECK(countOf(cellsOf(LibraryExport("k7mxls").run(pictures.document(), 7)), "n=4") == 1);
+  ExportXmlOptions xml;
+  CHECK(countOf(LibraryExport("k7mxml").run(pictures.document(), 0, &xml), "n=4") == 1);
+
   // Details count that are hidden until somebody opens their group.
   KeptReport hidden(8);
   hidden.addGroup(hidden.field("O.City"));

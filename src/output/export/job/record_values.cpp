@@ -495,17 +495,19 @@ ErrorCode ExportRecordValues::resolveSection(const RDArea& area, const RDSection
   return 0;
 }
 
-// To see whether the section is blank, its objects run their conditions. What these count is taken back,
-// since they run once more for the export.
-ErrorCode ExportRecordValues::leaveOutIfBlank(const RDSection& section, bool counts) {
+bool ExportRecordValues::countsByConditions(const RDSection& section) {
+  return sections_ && sections_->GetNumber() && layouts_.GetSectionLayout(section).ChangesVariables();
+}
+
+// To format objects of the section, or to see whether it is blank, runs their conditions. What these count is
+// taken back, since they run once for the export anyway.
+template <class Format>
+ErrorCode ExportRecordValues::withoutCounting(const RDSection* section, Format format) {
+  if (!section || !countsByConditions(*section)) return format();
   Ref<FLVariableValueSet> variables;
-  if (counts)
-    if (auto e = reader_.EvaluateVariables(variables, FLValueSetKind::Printing)) return e;
-  bool blank = false;
-  reader_.firstOnPage = reader_.IsFirstRecord();  // as for RepeatsLast
-  if (auto e = FindWhetherBlank(section, reader_, blank)) return e;
-  if (blank) section_.shown.value = 0;
-  return variables ? reader_.RestoreVariables(variables.get()) : ErrorCode();
+  if (auto e = reader_.EvaluateVariables(variables, FLValueSetKind::Printing)) return e;
+  if (auto e = format()) return e;
+  return reader_.RestoreVariables(variables.get());
 }
 
 // As on pages, they run also where the library asks for no colours and borders: formulas elsewhere may go on
@@ -539,14 +541,19 @@ int32_t ExportRecordValues::GetSectionFormat(Object object, const ExportSectionF
   const RDArea* area = section ? section->GetArea() : source.area;
   if (!area) return kExportWrongObject;
   if (resolveSection(*area, section, section_)) return kExportNoMemory;
-  const bool counts = section && sections_ && sections_->GetNumber() &&
-                      layouts_.GetSectionLayout(*section).ChangesVariables();
+  const bool counts = section && countsByConditions(*section);
   if (section && section_.shown.value && (section_.suppressIfBlank.value || counts)) {
     // In a hidden area, objects don't run their conditions, and the record may lack their values.
     ExportSectionFormat ofArea{};
     if (resolveSection(*area, nullptr, ofArea)) return kExportNoMemory;
     if (ofArea.shown.value && ofArea.shownForDrillDown.value) {
-      if (section_.suppressIfBlank.value && leaveOutIfBlank(*section, counts)) return kExportNoMemory;
+      if (section_.suppressIfBlank.value) {
+        bool blank = false;
+        reader_.firstOnPage = reader_.IsFirstRecord();  // as for RepeatsLast
+        if (withoutCounting(section, [&] { return FindWhetherBlank(*section, reader_, blank); }))
+          return kExportNoMemory;
+        if (blank) section_.shown.value = 0;
+      }
       if (counts) runConditionsThatCount(*section);
     }
   }
@@ -561,7 +568,10 @@ int32_t ExportRecordValues::lendPicture(Object object, LentPicture& lent, const 
   if (!shown || shown->source.element || shown->source.object->IsFieldObject()) return kExportWrongObject;
   lent.record = {.kind = ExportPictureKind::Encoded};
   lent.value = nullptr;
-  if (guarded([&] { return readPicture(*shown, lent); })) return kExportNoMemory;
+  const auto read = [&] {
+    return guarded([&] { return readPicture(*shown, lent); });
+  };
+  if (withoutCounting(shown->source.object->GetSection(), read)) return kExportNoMemory;
   *picture = &lent.record;
   return kExportDone;
 }

@@ -127,7 +127,9 @@ class ExportRecordValues {
   template <class Format, class Values, class Evaluate>
   ErrorCode evaluateOnce(const Format&, std::shared_ptr<const Values>&, Evaluate);
   ErrorCode resolveSection(const RDArea&, const RDSection*, ExportSectionFormat&);
-  ErrorCode leaveOutIfBlank(const RDSection&, bool counts);
+  bool countsByConditions(const RDSection&);
+  template <class Format>
+  ErrorCode withoutCounting(const RDSection*, Format);
   void runConditionsThatCount(const RDSection&);
   template <class Format, class Record, class Values>
   int32_t lendFormat(const Shown*, const Format*, Record&, std::shared_ptr<const Values>&, const Record**);
