@@ -244,15 +244,20 @@ ErrorCode PFPageBuilder::formatSection(AreaRun& run, RDSection& section) {
 }
 
 // White space before the first record or after the last makes no page of its own. But where the body shows
-// nothing above it, or nothing of the same record as details, the page is there for what its header tells.
+// nothing of its group above it, or of its record if it is in the details, the page is there for what its
+// header tells.
 bool PFPageBuilder::needsNoPage(const RDSection& section) const {
   const AreaKind kind = section.GetAreaKind();
   if (!isEmpty(section)) return false;
   if (kind == AreaKind::Report) return true;
   if ((kind == AreaKind::Group && section.IsHeader()) || !reader_->IsLastRecord()) return false;
+  const uint32_t record = record_->GetNumber();
+  const uint32_t first = kind == AreaKind::Group
+                             ? reader_->GetFirstRecordOfGroup(record, LevelOf(*section.GetAreaPair()))
+                             : record;
   return std::ranges::any_of(page_->GetSections(), [&](auto& placed) {
     return placed->IsBody() && placed->GetAreaKind() != AreaKind::Report && !isEmpty(placed->GetSection()) &&
-           (kind == AreaKind::Group || placed->GetRecordNumber() == record_->GetNumber());
+           placed->GetRecordNumber() >= first;
   });
 }
 

@@ -122,6 +122,16 @@ TEST_CASE("Sections fill pages of five lines as their options say") {
          Book::options(b.footer()).newPageAfter = true;
        },
        "^A | ^B | ^C"},
+      {"also where the last group's details are hidden",
+       [](Book& b) {
+         b.show(b.pageHeader(), "'^' + {T.Group}");
+         b.paper.cy *= 2;
+         Book::options(b.header()).suppress = true;
+         b.when(b.details(), SectionOption::Suppress, "{T.Group} = 'C'");
+         must(RemoveObject(b.report.definition(), *b.footer().GetObjects()[0]));
+         Book::options(b.footer()).newPageAfter = true;
+       },
+       "^A a1 a2 a3 | ^B b1 b2 b3 b4 | ^C"},
       {"page header and footer; the footer shows the last record of its page",
        [](Book& b) {
          b.show(b.pageHeader(), "'^' + {T.Item}");
