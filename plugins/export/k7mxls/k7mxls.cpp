@@ -47,10 +47,6 @@ struct Sheet {
   }
 };
 
-bool standsAtRight(const ExportReportObjectInfo& object, int32_t alignment) {
-  return alignment == vrDefaultAlign ? showsNumber(object) : alignment == vrRightAlign;
-}
-
 // To measure each value would take long. Those of one class are about as long as each other:
 // numbers with the same sign and as many digits before the point, and moments with the same names of month
 // and weekday, the same hour, and as many digits in their other parts.

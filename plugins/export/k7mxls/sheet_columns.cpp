@@ -31,6 +31,20 @@ bool isChart(const ExportReportObjectInfo& object) {
   return object.kind == ExportObjectKind::Chart || object.kind == ExportObjectKind::Map;
 }
 
+bool showsNumber(const ExportReportObjectInfo& object) {
+  if (object.kind != ExportObjectKind::Field) return false;
+  const ExportFieldInfo* field = static_cast<const ExportFieldObject&>(*object.details).field;
+  return field && isNumber(field->valueType);
+}
+
+// The number of a group, or another value that names it, may end with any column by chance.
+bool mayBeTotal(const ExportReportObjectInfo& object) {
+  if (!standsAtRight(object, object.format->alignment.value) || !showsNumber(object)) return false;
+  const ExportFieldKind kind = static_cast<const ExportFieldObject&>(*object.details).field->kind;
+  return kind == ExportFieldKind::Summary || kind == ExportFieldKind::RunningTotal ||
+         kind == ExportFieldKind::Formula;
+}
+
 bool showsGrid(const ExportReportInfo& report) {
   for (const ExportAreaInfo* area : report.areas)
     for (const ExportSectionInfo* section : area->sections)
@@ -46,10 +60,8 @@ uint16_t areaTypeOf(ExportAreaKind kind) {
   return row == std::end(kChosenAreas) ? 0 : row->chosen;
 }
 
-bool showsNumber(const ExportReportObjectInfo& object) {
-  if (object.kind != ExportObjectKind::Field) return false;
-  const ExportFieldInfo* field = static_cast<const ExportFieldObject&>(*object.details).field;
-  return field && isNumber(field->valueType);
+bool standsAtRight(const ExportReportObjectInfo& object, int32_t alignment) {
+  return alignment == vrDefaultAlign ? showsNumber(object) : alignment == vrRightAlign;
 }
 
 bool hasCell(const ExportReportObjectInfo& object) {
@@ -131,7 +143,7 @@ void SheetColumns::addAtEdge(const ExportReportObjectInfo& object) {
 // A total may have more room than its values, at the left. It ends with them.
 bool SheetColumns::endsWith(const ExportReportObjectInfo& object, int32_t offset, const Column& column) {
   const int32_t left = object.left + offset, right = left + object.width;
-  return showsNumber(object) && column.width && column.left >= left &&
+  return mayBeTotal(object) && column.width && column.left >= left &&
          std::abs(column.left + column.width - right) < kSameEdge;
 }
 

@@ -52,7 +52,7 @@ uint16_t areaTypeOf(ExportAreaKind);
 // What a row can show: also the name of a subreport that pages show on demand only.
 bool hasCell(const ExportReportObjectInfo&);
 
-bool showsNumber(const ExportReportObjectInfo&);
+bool standsAtRight(const ExportReportObjectInfo&, int32_t alignment);
 
 // A box, or an empty text that others stand on, as it is drawn in place of one.
 bool isGround(const ExportReportObjectInfo&, const ExportSectionInfo&);

@@ -4,7 +4,12 @@
 #include "client/Area.h"
 #include "client/Areas.h"
 #include "client/BoxObject.h"
+#include "client/Database.h"
+#include "client/DatabaseFieldDefinitions.h"
+#include "client/DatabaseTable.h"
+#include "client/DatabaseTables.h"
 #include "client/FieldObject.h"
+#include "client/GroupNameFieldDefinitions.h"
 #include "client/LineObject.h"
 #include "client/Report.h"
 #include "client/Section.h"
@@ -500,6 +505,19 @@ TEST_CASE("A narrow heading and a wide total that end with their values stand in
     CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) ==
           "B1 'Amount|A2 's|B2 2|C2 1|A3 'r|B3 3|C3 2|A4 'q|B4 4|C4 3|B5 =SUBTOTAL(9,B1:B4) 9|");
   }
+}
+
+TEST_CASE("The number that names a group stands before its records, wherever its field ends") {
+  KeptReport report(3);
+  auto& objects = report.details().GetObjects();
+  for (const auto& [object, left, right] : {std::tuple{0, 0, 1400}, {1, 1500, 2400}})
+    objects[object]->SetRect({left, 0, right, 240});
+  const client::Report shown = handleOf<client::Report>(report.document());
+  shown.AddGroup(0, shown.Database().Tables()[1].Fields().GetItemByName("Id"), vrGCAnyValue,
+                 vrAscendingOrder);
+  shown.Sections()["GH1"].AddFieldObject(shown.GroupNameFields()[1], 0, 0).setWidth(2400);
+  CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) ==
+        "A1 1|A2 's|B2 2|A3 2|A4 'r|B4 3|A5 3|A6 'q|B6 4|");
 }
 
 TEST_CASE("Each line of a section has a row, also within a frame and beside a line or a picture") {
