@@ -1,5 +1,7 @@
 // A report that is shown again and again with other values for its parameters shows what it would show if the
 // values stood in its formulas. VR_SEEDS=FIRST-LAST runs some of the series again, or many more.
+#include <ranges>
+
 #include "client/Area.h"
 #include "client/Areas.h"
 #include "client/CrossTabGroups.h"
@@ -25,10 +27,13 @@
 #include "output/content/view_names_api.h"
 #include "output/print/viewed.h"
 #include "platform/window/script.h"
+#include "random_looks.h"
 #include "random_parts.h"
 #include "random_report.h"
+#include "report/commands/fields/parameter_commands.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "support/exported_file.h"
 #include "support/folder.h"
 #include "support/handles.h"
 #include "support/hosted_report.h"
@@ -116,10 +121,27 @@ const std::vector<Parameter> kParameters = {
      vrNumberField,
      vrDiscreteAndRangeValue,
      true,
-     {{"3", 3}, {"8", 8}, {"1 to 4", 1, 4, kBoth}, {"upFrom 9", 9, 9, kFrom}, {"5 to_ 7", 5, 7, kBefore}}}};
+     {{"3", 3}, {"8", 8}, {"1 to 4", 1, 4, kBoth}, {"upFrom 9", 9, 9, kFrom}, {"5 to_ 7", 5, 7, kBefore}}},
+    {"Patterns",
+     vrStringField,
+     vrDiscreteValue,
+     true,
+     {{"\"*\"", "*"}, {"\"P*\"", "P*"}, {"\"*o*\"", "*o*"}, {"\"Åland\"", "Åland"}, {"\"\"", ""}}},
+    {"Hour", vrTimeField, vrDiscreteValue, false, {{"Time (0, 0, 0)", on(0)}, {"Time (12, 0, 0)", on(0.5)}}},
+    {"Period",
+     vrDateTimeField,
+     vrRangeValue,
+     false,
+     {{"DateTime (2024, 7, 10, 12, 0, 0) to DateTime (2024, 7, 11, 12, 0, 0)", on(kJuly11 - 0.5),
+       on(kJuly11 + 0.5), kBoth},
+      {"DateTime (2024, 7, 10, 0, 0, 0) to_ DateTime (2024, 7, 11, 0, 0, 0)", on(kJuly11 - 1), on(kJuly11),
+       kBefore},
+      {"upFrom DateTime (2024, 7, 11, 0, 0, 0)", on(kJuly11), on(kJuly11), kFrom},
+      {"upTo DateTime (2024, 7, 11, 12, 0, 0)", on(kJuly11 + 0.5), on(kJuly11 + 0.5), kUpTo}}}};
 
 // Where a report has formulas, and what they may say there. A series begins with the first of each.
-enum Place { Selection, GroupSelection, Key, Order, Shown, Chosen, Condition, Message, Inner, Link, kPlaces };
+enum Place { Selection, GroupSelection, Key, Order, Shown, Chosen, Condition, Message, Inner, Link, Hidden };
+constexpr size_t kPlaces = Hidden + 1;
 using Texts = std::array<std::string, kPlaces>;
 const std::vector<const char*> kTexts[kPlaces] = {
     {"",
@@ -141,16 +163,43 @@ const std::vector<const char*> kTexts[kPlaces] = {
      "if {?All} then {sales.pieces} in {?Pieces} else {sales.day} in {?Days}",
      "{@Key} <> \"Bo\"",
      "{@Chosen} = \"yes\"",
-     "Month ({sales.day}) = Month ({?Day})"},
+     "Month ({sales.day}) = Month ({?Day})",
+     "{?Country} = \"All\" or {sales.country} startswith {?Country}",
+     "if {?Country} <> \"All\" then {sales.country} = {?Country} else True",
+     "({?Country} = \"All\" or {sales.country} = {?Country}) and ({?Least} = 0 or {sales.pieces} > {?Least})",
+     "{?Country} = \"\" or {sales.country} like \"*\" + {?Country} + \"*\"",
+     "{sales.country} like {?Patterns}",
+     "\"*\" in {?Patterns} or {sales.country} in {?Patterns}",
+     "{?Patterns} = \"*\" or {sales.country} = {?Patterns}",
+     "not ({sales.country} like {?Patterns})",
+     "{?Names}[1] = \"None\" or {sales.name} = {?Names}",
+     "UpperCase ({sales.country}) = UpperCase ({?Country})",
+     "InStr ({sales.country}, {?Country}) > 0",
+     "{sales.sent} in {?Period}",
+     "{sales.sent} = {?Period} and {sales.day} = {?Days}",
+     "not ({sales.sent} in {?Period})",
+     "{sales.sent} >= {?Moment} and {sales.sent} < {?Moment} + 1",
+     "{sales.sent} in {?Moment} to {?Moment} + 0.5",
+     "Date ({sales.sent}) in {?Day} to Date ({?Moment})",
+     "Time ({sales.sent}) >= {?Hour}",
+     "{sales.day} >= {?Day} or {sales.pieces} * {?Least} > 30",
+     "{sales.day} in Minimum ({?Days}) to {?Day}",
+     "{sales.pieces} <> {?Least} and {sales.day} <> {?Day}",
+     "{sales.pieces} = Count ({?Names}) or {sales.day} < {?Day}"},
     {"", "Sum ({sales.pieces}, {@Key}) > {?Least} * 3", "{?All} or Count ({sales.id}, {@Key}) > 5",
      "GroupName ({@Key}) in {?Names}"},
     {"{sales.name}", "if {?All} then {sales.name} else {sales.country}",
-     "if {sales.name} in {?Names} then {sales.name} else \"Others\"", "{sales.country} + {?Country}"},
+     "if {sales.name} in {?Names} then {sales.name} else \"Others\"", "{sales.country} + {?Country}",
+     "if {sales.day} in {?Days} then \"In\" else \"Out\"",
+     "if {?Country} = \"All\" then {sales.name} else {sales.country}",
+     "if {?Least} > 2 then ToText ({sales.pieces}, 0) else {sales.name}"},
     {"{sales.id} mod 3", "if {?All} then {sales.pieces} else -{sales.pieces}",
      "if {sales.pieces} > {?Least} then 0 else 1"},
     {"\"\"", "{?Country} + \"!\"", "ToText ({sales.pieces} * {?Least}, 1)", "Join ({?Names}, \"+\")",
      "ToText (Minimum ({?Days}))", "ToText ({?Day}) + ToText ({?Moment})",
-     "ToText ({?Price}) + ToText ({?All})",
+     "ToText ({?Price}) + ToText ({?All})", "\"From \" + ToText (Minimum ({?Days}), \"yyyy-MM-dd\")",
+     "\"To \" + ToText (Maximum ({?Period}))", "ToText (UBound ({?Patterns}), 0) + {?Patterns}[1]",
+     "ToText ({?Hour})", "if {sales.sent} in {?Period} then \"*\"",
      "WhilePrintingRecords; NumberVar n; if {sales.price} > {?Price} then n := n + 1; ToText (n, 0)"},
     {"if {sales.pieces} > {?Least} then \"yes\" else \"no\"",
      "if {sales.name} in {?Names} then \"yes\" else \"no\"",
@@ -160,7 +209,9 @@ const std::vector<const char*> kTexts[kPlaces] = {
     {"", "\"Dear \" + {?Country}", "ToText ({?Least})"},
     {"", "{sales.pieces} > {?Least}", "{sales.name} in {?Names}", "{sales.pieces} in {?Pieces}",
      "{sales.day} in {?Days}"},
-    {"{sales.country}", "{?Country}", "if {?All} then {sales.country} else \"Peru\""}};
+    {"{sales.country}", "{?Country}", "if {?All} then {sales.country} else \"Peru\""},
+    {"False", "{sales.pieces} > {?Least}", "{sales.name} in {?Names}", "{?Country} = \"All\"",
+     "not ({sales.day} in {?Days})"}};
 
 void change(Texts& texts, Chance& chance, uint32_t times) {
   for (; times; --times) {
@@ -196,13 +247,13 @@ std::string filled(std::string formula, const Given& given) {
   return formula;
 }
 
+void addParameter(const Report& report, const Parameter& parameter) {
+  const client::ParameterFieldDefinition added = report.ParameterFields().Add(parameter.name, parameter.type);
+  added.setEnableMultipleValues(parameter.takesSeveral);
+  added.setDiscreteOrRangeKind(parameter.kind);
+}
 void addParameters(const Report& report) {
-  for (const Parameter& parameter : kParameters) {
-    const client::ParameterFieldDefinition added =
-        report.ParameterFields().Add(parameter.name, parameter.type);
-    added.setEnableMultipleValues(parameter.takesSeveral);
-    added.setDiscreteOrRangeKind(parameter.kind);
-  }
+  for (const Parameter& parameter : kParameters) addParameter(report, parameter);
 }
 
 void give(const Report& report, const Given& given) {
@@ -268,6 +319,8 @@ void write(const Report& report, const Shape& shape, const Texts& texts) {
        {std::pair{"Key", Key}, {"Order", Order}, {"Shown", Shown}, {"Chosen", Chosen}, {"Link", Link}})
     report.FormulaFields().GetItemByName(name).setText(texts[place]);
   report.setRecordSelectionFormula(texts[Selection]);
+  decideByFormula(*documentOf(report.get()).GetReportDefinition()->GetSection(AreaKind::Detail),
+                  SectionOption::Suppress, texts[Hidden].c_str());
   if (shape.isGrouped && shape.groupsByFormula) report.setGroupSelectionFormula(texts[GroupSelection]);
   if (shape.runs) report.RunningTotalFields()[1].setEvaluateConditionFormula(texts[Condition]);
   if (shape.alerts) {
@@ -299,6 +352,8 @@ Report design(const client::Application& application, const SampleDatabase& shop
   const client::Section details = band(report, "D", kLine);
   details.AddFieldObject("{sales.id}", 0, 0);
   details.AddFieldObject("{@Shown}", 2000, 0).setWidth(5000);
+  for (int32_t left = 0; const char* shown : {"{?Country}", "{?Least}", "{?Day}", "{?Names}", "{?Period}"})
+    band(report, "RH", kLine).AddFieldObject(shown, std::exchange(left, left + 1500), 0).setWidth(1400);
   if (shape.isGrouped) {
     report.AddGroup(0, shape.groupsByFormula ? report.FormulaFields().GetItemByName("Key") : column("name"),
                     vrGCAnyValue, vrAscendingOrder);
@@ -382,6 +437,7 @@ class Series {
       CAPTURE(steps_);
       CAPTURE(texts_[Selection]);
       const Report plain = fresh(given_);
+      if (chance_.oneIn(3)) CHECK(exported(shown_) == exported(plain));
       CHECK(pagesOf(shown_) == pagesOf(plain));
       CHECK(pagesOfFirstGroup(shown_) == pagesOfFirstGroup(plain));
       if (!shape_.subreport && !mayLackValues_ && chance_.oneIn(3)) showToTwo();
@@ -390,11 +446,19 @@ class Series {
       if (what > 0) edit();
       if (what == 3) vary();
       if (chance_.oneIn(4)) static_cast<void>(client::PageSource(shown_.get()).GetPage({}, 1));
+      if (chance_.oneIn(4)) rename();
+      if (chance_.oneIn(4)) makeAnew();
       if (chance_.oneIn(3)) reopen();
     }
   }
 
  private:
+  std::string exported(const Report& report) const {
+    const std::string path = folder_ / "exported";
+    exportTo(report, vrEFTCommaSeparatedValues, path);
+    return readFile(path);
+  }
+
   void giveAll() const {
     if (mayLackValues_) shown_.setEnableParameterPrompting(false);
     giveAll(shown_);
@@ -419,7 +483,9 @@ class Series {
     Texts constant;
     std::ranges::transform(texts_, constant.begin(),
                            [&](const std::string& text) { return filled(text, given); });
-    return design(application_, shop_, alone, constant);
+    const Report report = design(application_, shop_, alone, constant);
+    give(report, given);  // for those that it shows
+    return report;
   }
 
   void varySome(Given& given) {
@@ -448,6 +514,29 @@ class Series {
     }
     write(shown_, shape_, texts_);
     steps_ += "formulas; ";
+  }
+
+  // The formulas follow the name, and the value stays.
+  void rename() {
+    const std::string name = kParameters[chance_.below(kParameters.size())].name,
+                      other = chance_.oneIn(2) ? "Other " + name : "A";
+    RDReportDocument& document = documentOf(shown_.get());
+    steps_ += name + " renamed; ";
+    must(document.SubmitCommand(std::make_unique<RenameParameterCommand>(document, name, other)));
+    if (chance_.oneIn(2)) CHECK(pagesOf(shown_) == pagesOf(fresh(given_)));
+    must(document.SubmitCommand(std::make_unique<RenameParameterCommand>(document, other, name)));
+  }
+
+  // Those that nothing uses are deleted and made again in another order.
+  void makeAnew() {
+    const RDFieldManager& fields = documentOf(shown_.get()).GetReportDefinition()->GetFieldManager();
+    std::vector<const Parameter*> unused;
+    for (const Parameter& parameter : kParameters)
+      if (!fields.FindParameterFieldByName(parameter.name)->IsUsed()) unused.push_back(&parameter);
+    for (const Parameter* parameter : unused) shown_.ParameterFields().Delete(parameter->name);
+    for (const Parameter* parameter : unused | std::views::reverse) addParameter(shown_, *parameter);
+    giveAll();
+    steps_ += "parameters anew; ";
   }
 
   // Each viewer keeps its own values while another one reads.
