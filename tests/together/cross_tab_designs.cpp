@@ -8,6 +8,7 @@
 #include "olap/commands/grid_commands.h"
 #include "olap/cubes/slice_condition.h"
 #include "olap/grid/olap_grid_object.h"
+#include "random_charts.h"
 #include "report/commands/formats/look_commands.h"
 #include "report/commands/objects/clear_objects.h"
 #include "report/commands/objects/guided_move.h"
@@ -63,6 +64,10 @@ class Person {
       }
     }
     return change(table);
+  }
+  Command changeAny() {
+    const std::vector<RDCrossTabObject*> all = crossTabsOf(document_);
+    return all.empty() ? nullptr : change(*all[chance_.below(all.size())]);
   }
   Command change(RDCrossTabObject& table) {
     VCrossTabDescription grid;
@@ -244,18 +249,9 @@ class Person {
   }
   RDReportDefinition& definition() const { return *document_.GetReportDefinition(); }
   RDFieldManager& fields() const { return definition().GetFieldManager(); }
-  RDFieldDefinition& field(std::string_view name) const {
-    const bool isInReport = name[0] != '@' || fields().FindFormulaFieldByName(name.substr(1));
-    RDFieldDefinition* found = nullptr;
-    must(fields().FindFieldByName(isInReport ? name : "sales.id", found));  // Subreports lack formulas.
-    return *found;
-  }
+  RDFieldDefinition& field(std::string_view name) const { return fieldOfShop(definition(), name); }
   Axis anyAxis() { return chance_.oneIn(2) ? Axis::Rows : Axis::Columns; }
-  RDSection& anySection() {
-    std::vector<RDSection*> all = definition().GetSections();
-    std::erase_if(all, [](const RDSection* section) { return !section->CanInsertSummaryField(); });
-    return *all[chance_.below(all.size())];
-  }
+  RDSection& anySection() { return anySectionForTotals(definition(), chance_); }
 
   RDReportDocument &document_, &main_;
   Chance& chance_;
@@ -266,6 +262,10 @@ class Person {
 std::unique_ptr<QMCommand> designCrossTab(RDReportDocument& document, RDReportDocument& main,
                                           Chance& chance) {
   return cross_tab_designs::Person(document, main, chance).design();
+}
+
+std::unique_ptr<QMCommand> formatCrossTab(RDReportDocument& document, Chance& chance) {
+  return cross_tab_designs::Person(document, document, chance).changeAny();
 }
 
 void changeCrossTab(RDReportDocument& document, RDCrossTabObject& table, Chance& chance) {

@@ -13,6 +13,9 @@ class RDReportDocument;
 // Null if there is nothing to do. Copies may come from any report of the main one.
 std::unique_ptr<QMCommand> designCrossTab(RDReportDocument&, RDReportDocument& main, Chance&);
 
+// Gives any of the report's cross-tabs other groups, summaries and options. Null if there is none.
+std::unique_ptr<QMCommand> formatCrossTab(RDReportDocument&, Chance&);
+
 // Gives one that was just made other groups, summaries and options.
 void changeCrossTab(RDReportDocument&, RDCrossTabObject&, Chance&);
 

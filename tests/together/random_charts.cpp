@@ -3,7 +3,6 @@
 #include "charts/chart/chart_object.h"
 #include "charts/commands/chart_commands.h"
 #include "designer/experts/chart/chart_sheet.h"
-#include "engine/grids/commands/format_cross_tab.h"
 #include "engine/grids/object/cross_tab_object.h"
 #include "report/bands/section.h"
 #include "report/commands/objects/guided_move.h"
@@ -28,13 +27,6 @@ Object* anyOf(const RDReportDefinition& report, Chance& chance) {
     for (const auto& object : section->GetObjects())
       if (auto* one = dynamic_cast<Object*>(object.get())) all.push_back(one);
   return all.empty() ? nullptr : all[chance.below(all.size())];
-}
-
-// One in which charts have values.
-const RDSection& anySection(const RDReportDefinition& report, Chance& chance) {
-  std::vector<RDSection*> all = report.GetSections();
-  std::erase_if(all, [](const RDSection* section) { return !section->CanInsertSummaryField(); });
-  return *all[chance.below(all.size())];
 }
 
 RDFieldDefinition& anyValue(RDReportDefinition& report, Chance& chance) {
@@ -139,6 +131,12 @@ RDFieldDefinition& fieldOfShop(const RDReportDefinition& report, std::string_vie
   return *found;
 }
 
+RDSection& anySectionForTotals(const RDReportDefinition& report, Chance& chance) {
+  std::vector<RDSection*> all = report.GetSections();
+  std::erase_if(all, [](const RDSection* section) { return !section->CanInsertSummaryField(); });
+  return *all[chance.below(all.size())];
+}
+
 std::unique_ptr<QMCommand> insertChart(RDReportDocument& document, Chance& chance) {
   RDReportDefinition& report = *document.GetReportDefinition();
   const RDReportObject* grid = chance.oneIn(3) ? anyOf<RDCrossTabObject>(report, chance) : nullptr;
@@ -165,7 +163,7 @@ std::unique_ptr<QMCommand> moveChart(RDReportDocument& document, Chance& chance)
   const RDReportDefinition& report = *document.GetReportDefinition();
   const auto* chart = anyOf<RDAnalysisObject>(report, chance);
   if (!chart) return insertChart(document, chance);
-  const RDSection& section = anySection(report, chance);
+  const RDSection& section = anySectionForTotals(report, chance);
   return std::make_unique<MoveResizeGuidedCommand>(document, *chart, GuidedMoveRequest{.section = section});
 }
 
@@ -175,34 +173,8 @@ std::unique_ptr<QMCommand> copyChart(RDReportDocument& document, Chance& chance)
   if (!chart) return insertChart(document, chance);
   auto copied = std::make_shared<COleDataSource>();
   must(chart->CopyToDataSource(*copied, {}));
-  return std::make_unique<InsertObjectsCommand>(document, std::move(copied), anySection(report, chance),
-                                                kPlace);
-}
-
-std::unique_ptr<QMCommand> formatCrossTab(RDReportDocument& document, Chance& chance) {
-  RDReportDefinition& report = *document.GetReportDefinition();
-  const auto* crossTab = anyOf<RDCrossTabObject>(report, chance);
-  if (!crossTab) return nullptr;
-  VCrossTabDescription description;
-  crossTab->GetDefinition().Describe(description);
-  if (chance.oneIn(5)) description.groups.Transpose();
-  for (const Axis axis : kAxes) {
-    auto& groups = description.groups[axis];
-    if (groups.size() > 1 && chance.oneIn(3)) groups.erase(groups.begin());
-    if (groups.size() < 3 && chance.oneIn(3))
-      groups.insert(groups.begin() + chance.below(groups.size() + 1),
-                    {.options = RDGroupOptions(&fieldOfShop(report, chance.any(kConditions)))});
-    for (VCrossTabGroupDescription& group : groups) {
-      if (chance.oneIn(4)) formOtherwise(group.options, chance);
-      if (chance.oneIn(4)) group.options.SetTopOrBottomN(uint16_t(chance.below(4)), chance.oneIn(2));
-    }
-  }
-  if (description.summaries.size() > 1 && chance.oneIn(3))
-    description.summaries.erase(description.summaries.begin());
-  if (chance.oneIn(3))
-    description.summaries.emplace(description.summaries.begin(), &fieldOfShop(report, chance.any(kValues)),
-                                  chance.oneIn(2) ? vrSTCount : vrSTMaximum);
-  return std::make_unique<FormatCrossTabCommand>(document, *crossTab, description);
+  return std::make_unique<InsertObjectsCommand>(document, std::move(copied),
+                                                anySectionForTotals(report, chance), kPlace);
 }
 
 }  // namespace vr

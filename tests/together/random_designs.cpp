@@ -398,8 +398,7 @@ constexpr struct {
               {"a chart", &Person::chart<insertChart>},
               {"another chart", &Person::chart<changeChart>},
               {"a chart elsewhere", &Person::chart<moveChart>},
-              {"a copy of a chart", &Person::chart<copyChart>},
-              {"another cross-tab", &Person::chart<formatCrossTab>}};
+              {"a copy of a chart", &Person::chart<copyChart>}};
 
 }  // namespace random_designs
 
@@ -414,8 +413,8 @@ std::string designRandomly(const client::Report& report, uint32_t seed) {
   const bool within = subreports && chance.oneIn(4);
   RDReportDocument& edited =
       within ? *document.GetSubreport(int32_t(chance.below(size_t(subreports)))) : document;
-  if (Chance own = chance; own.oneIn(4)) {
-    random_designs::Command command = designCrossTab(edited, document, own);
+  if (chance.oneIn(4)) {
+    random_designs::Command command = designCrossTab(edited, document, chance);
     if (!command) return "nothing";
     return std::string(within ? "in a subreport a cross-tab" : "a cross-tab") +
            std::string(edited.SubmitCommand(std::move(command)) ? " (refused)" : "");

@@ -63,8 +63,8 @@ class Parts {
     if (chance_.oneIn(5)) addBasic();
     if (!groups_.empty() && chance_.oneIn(5)) addFrame();
     if (!groups_.empty() && groups_[0] == "{sales.country}" && chance_.oneIn(2)) addMap();
-    if (Chance own = chance_; own.oneIn(3)) addCubeGrid(own);
-    if (Chance own = chance_; own.oneIn(3)) designCharts(documentOf(report_.get()), own);
+    if (chance_.oneIn(3)) addCubeGrid();
+    if (chance_.oneIn(3)) designCharts(documentOf(report_.get()));
     return hasCharts_;
   }
 
@@ -152,7 +152,7 @@ class Parts {
       const auto& [outside, inside] = kLinks[which % std::size(kLinks)];
       shown.Links().Add(outside, inside);
     }
-    if (Chance own = chance_; own.oneIn(3)) designCharts(documentOf(inner.get()), own);
+    if (chance_.oneIn(3)) designCharts(documentOf(inner.get()));
     if (!chance_.oneIn(4)) return;
     for (RDSection* section : definition().GetSections())
       for (const auto& object : section->GetObjects())
@@ -187,8 +187,7 @@ class Parts {
   }
   CrossTabObject fillCrossTab(const Section& section, VRGroupCondition columns) {
     const CrossTabObject table = section.AddCrossTabObject(0, 0);
-    Chance own = chance_;
-    const bool hasGroups = !own.oneIn(8);  // else it is one total
+    const bool hasGroups = !chance_.oneIn(8);  // else it is one total
     if (hasGroups) table.RowGroups().Add("{sales.name}");
     if (chance_.oneIn(3) && hasGroups) table.RowGroups().Add("{sales.country}");
     if (!chance_.oneIn(4) && hasGroups) table.ColumnGroups().Add("{sales.day}").setCondition(columns);
@@ -215,8 +214,9 @@ class Parts {
     auto& definition = static_cast<RDCrossTabDefinition&>(grid.GetDefinition());
     if (chance_.oneIn(4) && definition.GetGroupCount(Axis::Rows)) keepTopRows(definition);
     grid.Layout();
-    if (own.oneIn(2))
-      changeCrossTab(documentOf(section.Parent().Parent().get()), static_cast<RDCrossTabObject&>(grid), own);
+    if (chance_.oneIn(2))
+      changeCrossTab(documentOf(section.Parent().Parent().get()), static_cast<RDCrossTabObject&>(grid),
+                     chance_);
     return table;
   }
 
@@ -249,11 +249,11 @@ class Parts {
   }
 
   // As a person does it, who changes his mind.
-  void designCharts(RDReportDocument& document, Chance& chance) {
+  void designCharts(RDReportDocument& document) {
     hasCharts_ = true;
-    for (uint32_t left = 1 + chance.below(4); left; --left) {
+    for (uint32_t left = 1 + chance_.below(4); left; --left) {
       constexpr auto kEdits = std::array{insertChart, changeChart, moveChart, copyChart, formatCrossTab};
-      if (auto command = kEdits[chance.below(kEdits.size())](document, chance))
+      if (auto command = kEdits[chance_.below(kEdits.size())](document, chance_))
         must(document.SubmitCommand(std::move(command)));
     }
     document.ClearHistory();
@@ -271,8 +271,8 @@ class Parts {
   }
 
   // Another cube, which has one of the shop's countries. The records may tell of which one a grid shows the
-  // sales. It has a chance of its own, so that all else in the report is the same without it.
-  void addCubeGrid(Chance& chance) {
+  // sales.
+  void addCubeGrid() {
     static const std::shared_ptr<const Star> star = [] {
       auto made = std::make_shared<Star>();
       made->database.execute("UPDATE city SET country = 'Peru' WHERE country = 'Germany'");
@@ -283,9 +283,9 @@ class Parts {
         {.rows = {{"Date", 2, 4}}, .columns = {{"Product", 2, 2}}, .heading = {"Region", "Measures"}},
         {.rows = {{"Product", 2, 3}, {"Date", 2, 2}}, .columns = {{"Measures", 1, 1}}, .heading = {"Region"}},
     };
-    OlapGridShape shape = chance.any(shapes);
-    if (chance.oneIn(2)) shape.placement = OLAPItemEntry::Left;
-    const bool inDetails = chance.oneIn(2);
+    OlapGridShape shape = chance_.any(shapes);
+    if (chance_.oneIn(2)) shape.placement = OLAPItemEntry::Left;
+    const bool inDetails = chance_.oneIn(2);
     const Sections sections = report_.Areas()[inDetails ? "D" : "RF"].Sections();
     sections.Add();
     RDSection& section = *definition().GetSection(inDetails ? AreaKind::Detail : AreaKind::Report,
@@ -293,7 +293,7 @@ class Parts {
     RDOlapGridObject& grid = addOlapGrid(section, *star, shape);
     RDOlapGridQualifyDimConditionList slices = CopySlices(grid.GetDefinition().GetSlices());
     RDOlapGridQualifyDimCondition* const region = FindSlice(slices, "Region");
-    if (!region || chance.oneIn(2)) return;
+    if (!region || chance_.oneIn(2)) return;
     RDFieldDefinition* country = nullptr;
     must(definition().GetFieldManager().FindFieldByName("sales.country", country));
     region->SetFields({&country, 1});
