@@ -7,7 +7,6 @@
 #include "client/Area.h"
 #include "client/Areas.h"
 #include "client/viewer/page_source.h"
-#include "output/print/viewed.h"
 #include "random_looks.h"
 #include "random_report.h"
 #include "random_selection.h"
@@ -16,6 +15,7 @@
 #include "support/handles.h"
 #include "support/hosted_report.h"
 #include "support/seeds.h"
+#include "support/shown_words.h"
 
 using namespace vr;
 using client::Application;
@@ -38,12 +38,7 @@ static std::set<std::string> recordsAndTotalsIn(std::string text) {
 static std::string wordsOfPages(const Report& report) {
   report.setDisplayProgressDialog(false);
   client::PageSource source(report.get());
-  std::string words;
-  for (int32_t number = 1;; ++number) {
-    const PageContent page = source.GetPage({}, number);
-    words += wordsOn(page.sections) + " ";
-    if (page.isLast) return words;
-  }
+  return wordsOnPages(source);
 }
 
 static std::string without(const std::set<std::string>& words, const std::set<std::string>& others) {

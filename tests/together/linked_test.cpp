@@ -8,7 +8,6 @@
 #include "client/viewer/page_source.h"
 #include "linked_report.h"
 #include "output/content/view_names_api.h"
-#include "output/print/viewed.h"
 #include "platform/window/script.h"
 #include "random_tables.h"
 #include "report/document/report_document.h"
@@ -16,6 +15,7 @@
 #include "support/handles.h"
 #include "support/hosted_report.h"
 #include "support/seeds.h"
+#include "support/shown_words.h"
 #include "support/test_report.h"
 
 using namespace vr;
@@ -28,11 +28,7 @@ std::string pagesOrMessage(const Report& report, const client::ReportViewName& v
   std::string words;
   const std::string failure = failureOf([&] {
     client::PageSource source(report.get());
-    for (int32_t number = 1;; ++number) {
-      const PageContent page = source.GetPage(view, number);
-      words += wordsOn(page.sections) + " / ";
-      if (page.isLast) break;
-    }
+    words = wordsOnPages(source, view);
   });
   DialogScript::failures();  // The driver's own messages.
   return failure.empty() ? words : failure;

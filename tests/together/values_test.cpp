@@ -25,7 +25,6 @@
 #include "database/definition/database_definition.h"
 #include "orders/report_parts.h"
 #include "output/content/view_names_api.h"
-#include "output/print/viewed.h"
 #include "platform/window/script.h"
 #include "random_looks.h"
 #include "random_parts.h"
@@ -38,6 +37,7 @@
 #include "support/handles.h"
 #include "support/hosted_report.h"
 #include "support/seeds.h"
+#include "support/shown_words.h"
 
 using namespace vr;
 using client::Report;
@@ -403,22 +403,14 @@ Report design(const client::Application& application, const SampleDatabase& shop
   return report;
 }
 
-std::string pagesOf(client::PageSource& source, const client::ReportViewName& view = {}) {
-  std::string words;
-  for (int32_t number = 1;; ++number) {
-    const PageContent page = source.GetPage(view, number);
-    words += wordsOn(page.sections) + " / ";
-    if (page.isLast) return words;
-  }
-}
 std::string pagesOf(const Report& report, const Value& values = {}) {
   client::PageSource source(report.get(), values);
-  return pagesOf(source);
+  return wordsOnPages(source);
 }
 std::string pagesOfFirstGroup(const Report& report) {
   client::PageSource source(report.get());
   const GroupTree tree = source.GetGroupTree({});
-  return tree.groups.empty() ? "" : pagesOf(source, {pathText(tree.groups[0].path)});
+  return tree.groups.empty() ? "" : wordsOnPages(source, {pathText(tree.groups[0].path)});
 }
 
 class Series {
@@ -545,10 +537,10 @@ class Series {
     varySome(other);
     client::PageSource one(shown_.get(), infosOf(other)), two(shown_.get(), infosOf(given_));
     one.GetPage({}, 1);
-    const std::string pages = pagesOf(two);
-    CHECK(pagesOf(one) == pagesOf(fresh(other)));
+    const std::string pages = wordsOnPages(two);
+    CHECK(wordsOnPages(one) == pagesOf(fresh(other)));
     CHECK(pages == pagesOf(fresh(given_)));
-    CHECK(pagesOf(two) == pages);
+    CHECK(wordsOnPages(two) == pages);
     giveAll();  // The last viewer's values are the report's.
   }
 

@@ -20,12 +20,12 @@
 #include "database/access/registry/log_on.h"
 #include "orders/report_parts.h"
 #include "output/content/view_names_api.h"
-#include "output/print/viewed.h"
 #include "report/bands/areas.h"
 #include "report/commands/groups/group_commands.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "support/hosted_report.h"
+#include "support/shown_words.h"
 #include "support/test_report.h"
 
 namespace vr {
@@ -256,18 +256,9 @@ StockReport::StockReport(Report opened) : report(std::move(opened)) {
   report.setDisplayProgressDialog(false);
 }
 
-static std::string pagesOf(client::PageSource& source, const client::ReportViewName& view, size_t most) {
-  std::string words;
-  for (int32_t number = 1; size_t(number) <= most; ++number) {
-    const PageContent page = source.GetPage(view, number);
-    words += wordsOn(page.sections) + " / ";
-    if (page.isLast) break;
-  }
-  return words;
-}
 std::string StockReport::pages(size_t most) const {
   client::PageSource source(report.get());
-  return pagesOf(source, {}, most);
+  return wordsOnPages(source, {}, most);
 }
 std::string StockReport::pagesOfGroup(size_t which) const {
   const GroupTree tree = client::PageSource(report.get()).GetGroupTree({});
@@ -275,7 +266,7 @@ std::string StockReport::pagesOfGroup(size_t which) const {
 }
 std::string StockReport::pagesOfGroup(const std::string& path) const {
   client::PageSource source(report.get());
-  return pagesOf(source, {path}, SIZE_MAX);
+  return wordsOnPages(source, {path});
 }
 std::string StockReport::pagesOfSubreport(const std::string& name) const {
   client::PageSource source(report.get());
@@ -285,7 +276,7 @@ std::string StockReport::pagesOfSubreport(const std::string& name) const {
       for (const PageObject& object : section.objects) {
         if (object.kind != PageObject::Kind::Subreport) continue;
         const auto view = source.GetViewAt({}, page, object.rect.topLeft() + Point{10, 10});
-        if (view && view->title == name) return pagesOf(source, view->name, SIZE_MAX);
+        if (view && view->title == name) return wordsOnPages(source, view->name);
       }
     if (page.isLast) return "";
   }

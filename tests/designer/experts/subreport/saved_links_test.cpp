@@ -2,12 +2,12 @@
 #include "client/Report.h"
 #include "client/viewer/page_source.h"
 #include "designer/experts/subreport/links_page.h"
-#include "output/print/viewed.h"
 #include "report/objects/subreport_object.h"
 #include "support/handles.h"
 #include "support/kept_report.h"
 #include "support/orders_database.h"
 #include "support/orders_report.h"
+#include "support/shown_words.h"
 
 using namespace vr;
 
@@ -18,12 +18,7 @@ std::string pagesShownOf(RDReportDocument& document) {
   const auto report = handleOf<client::Report>(document);
   report.setDisplayProgressDialog(false);
   client::PageSource source(report.get());
-  std::string words;
-  for (int32_t number = 1;; ++number) {
-    const PageContent page = source.GetPage({}, number);
-    words += wordsOn(page.sections) + " ";
-    if (page.isLast) return words;
-  }
+  return wordsOnPages(source);
 }
 
 struct OrdersInReport : KeptReport {
