@@ -14,6 +14,9 @@ class Chance {
   const T& any(const T (&list)[n]) {
     return list[below(n)];
   }
+  // For something that comes in addition: all else stays as it is without that, and so fixed seeds go on
+  // trying what they were chosen for. A mere copy would decide alike what follows.
+  Chance apart() const { return Chance(Chance(*this).below(UINT32_MAX)); }
 
  private:
   std::mt19937 random_;

@@ -1,6 +1,5 @@
 // Random reports whose sections and objects are hidden by conditions. Exports that go through the records
 // show the same records and totals as the pages. VR_SEEDS=FIRST-LAST runs more of them.
-#include <filesystem>
 #include <set>
 #include <sstream>
 

@@ -241,7 +241,7 @@ void designCrossTab(const Report& report, Chance& chance) {
       must(document.SubmitCommand(std::move(command)));
 }
 void regroupCrossTab(const Report& report, Chance& chance) {
-  if (chance.oneIn(2)) return designCrossTab(report, chance);
+  if (Chance own = chance.apart(); own.oneIn(2)) return designCrossTab(report, own);
   constexpr const char* kFields[] = {"{sales.country}", "{sales.pieces}", "{sales.day}", "{@Letters}",
                                      "{people.born}"};
   const CrossTabObject table = crossTabOf(report);

@@ -413,8 +413,8 @@ std::string designRandomly(const client::Report& report, uint32_t seed) {
   const bool within = subreports && chance.oneIn(4);
   RDReportDocument& edited =
       within ? *document.GetSubreport(int32_t(chance.below(size_t(subreports)))) : document;
-  if (chance.oneIn(4)) {
-    random_designs::Command command = designCrossTab(edited, document, chance);
+  if (Chance own = chance.apart(); own.oneIn(4)) {
+    random_designs::Command command = designCrossTab(edited, document, own);
     if (!command) return "nothing";
     return std::string(within ? "in a subreport a cross-tab" : "a cross-tab") +
            std::string(edited.SubmitCommand(std::move(command)) ? " (refused)" : "");

@@ -63,8 +63,9 @@ class Parts {
     if (chance_.oneIn(5)) addBasic();
     if (!groups_.empty() && chance_.oneIn(5)) addFrame();
     if (!groups_.empty() && groups_[0] == "{sales.country}" && chance_.oneIn(2)) addMap();
-    if (chance_.oneIn(3)) addCubeGrid();
-    if (chance_.oneIn(3)) designCharts(documentOf(report_.get()));
+    Chance own = chance_.apart();
+    if (own.oneIn(3)) addCubeGrid(own);
+    if (own.oneIn(3)) designCharts(documentOf(report_.get()), own);
     return hasCharts_;
   }
 
@@ -137,7 +138,7 @@ class Parts {
       inner.Areas()["D"].setHideForDrillDown(chance_.oneIn(2));
     }
     if (chance_.oneIn(4)) {
-      Chance own = chance_;
+      Chance own = chance_.apart();
       fillCrossTab(inner.Sections()["RF"], own.oneIn(2) ? vrGCDaily : vrGCAnnually);
     }
     if (chance_.oneIn(3)) shareVariable(inner, section);
@@ -152,7 +153,7 @@ class Parts {
       const auto& [outside, inside] = kLinks[which % std::size(kLinks)];
       shown.Links().Add(outside, inside);
     }
-    if (chance_.oneIn(3)) designCharts(documentOf(inner.get()));
+    if (Chance own = chance_.apart(); own.oneIn(3)) designCharts(documentOf(inner.get()), own);
     if (!chance_.oneIn(4)) return;
     for (RDSection* section : definition().GetSections())
       for (const auto& object : section->GetObjects())
@@ -187,7 +188,8 @@ class Parts {
   }
   CrossTabObject fillCrossTab(const Section& section, VRGroupCondition columns) {
     const CrossTabObject table = section.AddCrossTabObject(0, 0);
-    const bool hasGroups = !chance_.oneIn(8);  // else it is one total
+    Chance own = chance_.apart();
+    const bool hasGroups = !own.oneIn(8);  // else it is one total
     if (hasGroups) table.RowGroups().Add("{sales.name}");
     if (chance_.oneIn(3) && hasGroups) table.RowGroups().Add("{sales.country}");
     if (!chance_.oneIn(4) && hasGroups) table.ColumnGroups().Add("{sales.day}").setCondition(columns);
@@ -214,9 +216,8 @@ class Parts {
     auto& definition = static_cast<RDCrossTabDefinition&>(grid.GetDefinition());
     if (chance_.oneIn(4) && definition.GetGroupCount(Axis::Rows)) keepTopRows(definition);
     grid.Layout();
-    if (chance_.oneIn(2))
-      changeCrossTab(documentOf(section.Parent().Parent().get()), static_cast<RDCrossTabObject&>(grid),
-                     chance_);
+    if (own.oneIn(2))
+      changeCrossTab(documentOf(section.Parent().Parent().get()), static_cast<RDCrossTabObject&>(grid), own);
     return table;
   }
 
@@ -239,7 +240,7 @@ class Parts {
     chart.ConditionFields().Add(ofGroups ? groups_[0] : "{sales.name}");
     if (ofGroups && groups_.size() > 1 && chance_.oneIn(2)) chart.ConditionFields().Add(groups_[1]);
     const RunningTotalFieldDefinitions totals = report_.RunningTotalFields();
-    if (Chance own = chance_; ofGroups || !totals.Count() || own.oneIn(2)) {
+    if (Chance own = chance_.apart(); ofGroups || !totals.Count() || own.oneIn(2)) {
       chart.SummaryFields().Add(ofGroups ? "Sum ({sales.pieces})" : "{sales.pieces}");
       return;
     }
@@ -249,11 +250,11 @@ class Parts {
   }
 
   // As a person does it, who changes his mind.
-  void designCharts(RDReportDocument& document) {
+  void designCharts(RDReportDocument& document, Chance& chance) {
     hasCharts_ = true;
-    for (uint32_t left = 1 + chance_.below(4); left; --left) {
+    for (uint32_t left = 1 + chance.below(4); left; --left) {
       constexpr auto kEdits = std::array{insertChart, changeChart, moveChart, copyChart, formatCrossTab};
-      if (auto command = kEdits[chance_.below(kEdits.size())](document, chance_))
+      if (auto command = kEdits[chance.below(kEdits.size())](document, chance))
         must(document.SubmitCommand(std::move(command)));
     }
     document.ClearHistory();
@@ -272,7 +273,7 @@ class Parts {
 
   // Another cube, which has one of the shop's countries. The records may tell of which one a grid shows the
   // sales.
-  void addCubeGrid() {
+  void addCubeGrid(Chance& chance) {
     static const std::shared_ptr<const Star> star = [] {
       auto made = std::make_shared<Star>();
       made->database.execute("UPDATE city SET country = 'Peru' WHERE country = 'Germany'");
@@ -283,9 +284,9 @@ class Parts {
         {.rows = {{"Date", 2, 4}}, .columns = {{"Product", 2, 2}}, .heading = {"Region", "Measures"}},
         {.rows = {{"Product", 2, 3}, {"Date", 2, 2}}, .columns = {{"Measures", 1, 1}}, .heading = {"Region"}},
     };
-    OlapGridShape shape = chance_.any(shapes);
-    if (chance_.oneIn(2)) shape.placement = OLAPItemEntry::Left;
-    const bool inDetails = chance_.oneIn(2);
+    OlapGridShape shape = chance.any(shapes);
+    if (chance.oneIn(2)) shape.placement = OLAPItemEntry::Left;
+    const bool inDetails = chance.oneIn(2);
     const Sections sections = report_.Areas()[inDetails ? "D" : "RF"].Sections();
     sections.Add();
     RDSection& section = *definition().GetSection(inDetails ? AreaKind::Detail : AreaKind::Report,
@@ -293,7 +294,7 @@ class Parts {
     RDOlapGridObject& grid = addOlapGrid(section, *star, shape);
     RDOlapGridQualifyDimConditionList slices = CopySlices(grid.GetDefinition().GetSlices());
     RDOlapGridQualifyDimCondition* const region = FindSlice(slices, "Region");
-    if (!region || chance_.oneIn(2)) return;
+    if (!region || chance.oneIn(2)) return;
     RDFieldDefinition* country = nullptr;
     must(definition().GetFieldManager().FindFieldByName("sales.country", country));
     region->SetFields({&country, 1});
@@ -316,7 +317,7 @@ class Parts {
     report_.SQLExpressionFields().Add("Twice", "sales.pieces * 2");
     const Section section = anywhere({"D"});
     // A server that forms the groups may add it up.
-    if (Chance own = chance_; section.Parent().Kind() != vrDetail && own.oneIn(2))
+    if (Chance own = chance_.apart(); section.Parent().Kind() != vrDetail && own.oneIn(2))
       section.AddSummaryFieldObject("{%Twice}", vrSTSum, 0, 0);
     else
       section.AddFieldObject("{%Twice}", 0, 0);

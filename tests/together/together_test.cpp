@@ -115,7 +115,7 @@ void appendLooks(const PageContent& page, const PageSheet& sheet, std::string& w
       } else if (object.picture >= 0) {
         const std::vector<uint8_t>& bytes = *page.pictures[size_t(object.picture)];
         const std::string_view drawing(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-        const std::string texts = lowerCase({textsOf(drawing)})[0];
+        const std::string texts = withoutCase(textsOf(drawing));
         const bool hasEitherName = texts.find("peru") != texts.npos;
         words += " drawing-" + std::to_string(std::hash<std::string_view>()(hasEitherName ? texts : drawing));
       }
