@@ -2,6 +2,7 @@
 #include "client/Report.h"
 #include "client/viewer/page_source.h"
 #include "designer/experts/subreport/links_page.h"
+#include "framework/document/history.h"
 #include "report/objects/subreport_object.h"
 #include "support/handles.h"
 #include "support/kept_report.h"
