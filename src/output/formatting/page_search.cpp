@@ -1,4 +1,6 @@
 // Finding things on a finished page: what lies at a point, a text, a group.
+#include <ranges>
+
 #include "output/formatting/formatted_page.h"
 #include "report/bands/areas.h"
 #include "report/fields/special_fields.h"
@@ -82,13 +84,15 @@ std::optional<std::strong_ordering> placeTo(const PFFormattedSection& section, c
 
 // ---- In a section
 
+// Hidden objects and empty fields let a click pass. Where nothing else lies, they still stand for their group.
 PFFormattedObject* PFFormattedSection::HitTest(Point point) const {
-  // A field without a text is not hidden: it still stands for its group.
-  for (auto object = objects_.rbegin(); object != objects_.rend(); ++object)
-    if ((*object)->PFFormattedObject::IsVisible() && (*object)->ContainsPoint(point) &&
-        !(*object)->GetReportObject().IsDrawingObject())
-      return object->get();
-  return nullptr;
+  PFFormattedObject* hidden = nullptr;
+  for (const auto& object : objects_ | std::views::reverse) {
+    if (!object->ContainsPoint(point) || object->GetReportObject().IsDrawingObject()) continue;
+    if (object->IsVisible()) return object.get();
+    if (!hidden && object->IsNotSubreport()) hidden = object.get();
+  }
+  return hidden;
 }
 
 bool PFFormattedSection::FindText(const TextSearch& search, TextCursor& cursor, bool forward) const {
@@ -119,12 +123,15 @@ bool PFFormattedSection::MatchesGroupItem(const GroupPath& group) const {
 // ---- At a point
 
 PFFormattedObject* PFFormattedPage::HitTest(Point point) const {
+  PFFormattedObject* hidden = nullptr;
   for (auto at = sections_.rbegin(); at != sections_.rend(); ++at) {
     const PFFormattedSection& section = **at;
     if (section.IsTransient() || !section.GetRect().contains(point)) continue;
-    if (PFFormattedObject* object = section.HitTest(point - section.position)) return object;
+    PFFormattedObject* object = section.HitTest(point - section.position);
+    if (object && object->IsVisible()) return object;
+    if (!hidden) hidden = object;
   }
-  return nullptr;
+  return hidden;
 }
 
 ErrorCode PFFormattedPage::GetObjectAt(Point point, RDReportObject*& object) const {

@@ -259,9 +259,13 @@ TEST_CASE("What lies at a point") {
   above.SetPosition({1000, 0});
   RDReportObject& hidden = book.show(book.details(), "'y'");
   hidden.SetPosition({0, 0});
-  RDReportObjectFormat format = *hidden.GetObjectFormat();
-  format.edit().shown = false;
-  must(hidden.SetObjectFormat(format));
+  RDReportObject& hiddenAlone = book.show(book.header(), "'z'");
+  hiddenAlone.SetPosition({6000, 0});
+  for (RDReportObject* object : {&hidden, &hiddenAlone}) {
+    RDReportObjectFormat format = *object->GetObjectFormat();
+    format.edit().shown = false;
+    must(object->SetObjectFormat(format));
+  }
   RDReportObject& empty = book.show(book.header(), "''");
   empty.SetPosition({2000, 0});
   book.box(book.details(), 0, book.details(), kLine);
@@ -273,6 +277,7 @@ TEST_CASE("What lies at a point") {
       {{0, 0}, group},         {{0, kLine - 1}, group},   {{0, kLine}, item},
       {{1200, kLine}, &above}, {{1400, 0}, nullptr},  // the right edge is outside
       {{-1, 0}, nullptr},      {{0, 5 * kLine}, nullptr}, {{2000, 0}, &empty},
+      {{6000, 0}, &hiddenAlone},
   };
   for (auto& c : cases) {
     RDReportObject* found = nullptr;
