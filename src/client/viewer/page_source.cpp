@@ -261,7 +261,7 @@ std::optional<OpenableView> PageSource::GetViewAt(const ReportViewName& shown, c
     }
     if (!section->rect.contains(place)) continue;
     const std::optional<OpenableView> group = groupOf(*section, page, shown);
-    if (hasObject && size_t(section->group) < page.groups.size()) return group;
+    if (hasObject && group) return group;
     if (!blank) blank = group;
   }
   return blank;

@@ -265,12 +265,14 @@ TEST_CASE("Where two groups' headers share a line, a double click opens the grou
     int32_t x;
     const char* opens;
   } cases[] = {
-      {"", 50, "France"}, {"", 350, "Paris"}, {"", 650, "Paris"}, {"0", 50, ""}, {"0", 350, "Paris"}};
+      {"", 50, "France"}, {"", 350, "Paris"}, {"", 650, "Paris"}, {"0", 50, "Paris"}, {"0", 350, "Paris"}};
   for (const auto& [view, x, opens] : cases) {
     CAPTURE(view);
     CAPTURE(x);
     const auto group = source.GetViewAt({view}, page, {x, 50});
-    CHECK((group ? group->title : "") == opens);
+    REQUIRE(group);
+    CHECK(group->title == opens);
+    CHECK(PageSource::MayOpenAt({view}, page, {x, 50}));
   }
 }
 
