@@ -357,11 +357,10 @@ void ReportViews::openTab(const client::ReportViewName& view, const std::string&
 void ReportViews::closeTab() {
   const int closed = tabBar_.GetCurSel();
   if (closed == 0) return;  // The whole report stays.
+  showTab(closed - 1);
   tabs_.erase(tabs_.begin() + closed);
   tabBar_.DeleteItem(closed);
-  tabBar_.SetCurSel(shownTab_ = closed - 1);
   frame_.ShowControlBar(tabBar_, tabs_.size() > 1);
-  goTo(tab().page);
 }
 
 void ReportViews::showTab(int index) {

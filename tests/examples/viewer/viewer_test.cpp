@@ -1220,6 +1220,14 @@ TEST_CASE_FIXTURE(OrdersOnServer,
       .select(ViewerFrame::kTabs, 1)
       .expect([](CDialog& d) { return ordersOn(pageOf(d)) == std::multiset<std::string>{"78"}; })
       .expect(tabIs(2))
+      .step("close the tab, which would show the one before",
+            [](CDialog& d) {
+              DialogScript::answer("orders", IDOK);
+              d.SendMessage(WM_COMMAND, ViewerFrame::kClose);
+              return true;
+            })
+      .expect([](CDialog& d) { return ordersOn(pageOf(d)) == std::multiset<std::string>{"78"}; })
+      .expect(tabIs(2))
       .step("close", closeFrame)
       .queue();
   frame.DoModal();
