@@ -138,6 +138,13 @@ class SheetReport : public RecordJob {
     return uint32_t(format->backColour.value);
   }
 
+  uint32_t backgroundOf(const ExportReportObjectInfo& box) const {
+    if (!shows(box)) return kNoColour;
+    const ExportBorderInfo* border = box.border;
+    if (hasChangingLook(box)) expectDone(job().GetBorderFormat(job().context, &box, &border));
+    return border->backColour;
+  }
+
   void writeRow(const ExportAreaInfo& area, PlannedRow& row, uint32_t background) {
     if (!sheet_->options.tabular || !std::exchange(hasRow_, true)) {
       book().beginRow();
@@ -148,8 +155,8 @@ class SheetReport : public RecordJob {
     for (PlannedCell& cell : row.cells) {
       const bool isShown = shows(*cell.object);
       if (isShown) {
-        const bool standsOnBox = cell.filledBox && shows(*cell.filledBox);
-        const uint32_t behind = standsOnBox ? cell.filledBox->border->backColour : background;
+        const uint32_t ofBox = cell.filledBox ? backgroundOf(*cell.filledBox) : kNoColour;
+        const uint32_t behind = ofBox == kNoColour ? background : ofBox;
         writeCell(area, cell, formatOf(cell, behind, cell.followsCell && isBehindValue_));
       }
       isBehindValue_ = isShown && cell.standsAtRight;

@@ -22,13 +22,18 @@ bool isPart(const ExportReportObjectInfo& object) {
   return isOfKind && !hasCell(object) && object.details;
 }
 
+bool mayHaveColour(const ExportBorderInfo& border) {
+  constexpr size_t kBackColour = 8;  // in ExportBorderInfo::formulas
+  return border.backColour != kNoColour || border.formulas[kBackColour];
+}
+
 // White letters on a dark box would be white on white without it.
 const ExportReportObjectInfo* filledBoxBehind(const ExportReportObjectInfo& object,
                                               const ExportSectionInfo& section) {
   const ExportReportObjectInfo* behind = nullptr;
   for (const ExportReportObjectInfo* ground : section.objects)
     if (standsOn(object, *ground) && isGround(*ground, section) && mayShow(*ground) &&
-        ground->border->backColour != kNoColour)
+        mayHaveColour(*ground->border))
       behind = ground;
   return behind;
 }

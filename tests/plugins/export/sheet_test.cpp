@@ -599,6 +599,26 @@ TEST_CASE("An empty text behind headings is their ground, and takes no column fr
   CHECK(countOf(partOf(file, "styles"), "<fgColor rgb=\"FF000080\"/>") == 1);
 }
 
+TEST_CASE("A ground whose colour changes with its record colours the cells that stand on it") {
+  KeptReport report(3);
+  RDReportObject& band =
+      report.details().AddObject(RDTextObject::CreateWithText(&report.details(), "", nullptr));
+  band.SetRect({0, 0, 9000, 240});
+  RDAdornmentType border = *band.GetAdornment();
+  border.SetFormula(BorderAttribute::BackColour,
+                    report.conditional(kNumberAttribute, "If {O.Id} = 2 Then 8388608 Else 65535"));
+  must(band.SetAdornment(border));
+  const std::string file = LibraryExport("k7mxls").run(report.document(), 7);
+  CHECK(countOf(partOf(file, "styles"), "<fgColor rgb=\"FF000080\"/>") > 0);
+  const std::string cells = partOf(file, "worksheets/sheet1");
+  const auto styleOf = [&](const std::string& cell) {
+    const size_t at = cells.find("r=\"" + cell + "\" ");
+    return cells.substr(at + cell.size() + 4, cells.find('>', at) - at - cell.size() - 4);
+  };
+  CHECK(styleOf("A1") == styleOf("A3"));
+  CHECK(styleOf("A1") != styleOf("A2"));
+}
+
 TEST_CASE("A white title on a dark ground takes that along over the next cells") {
   const std::function<void(const client::Section&, const client::TextObject&)> kGrounds[] = {
       [](const client::Section& header, const client::TextObject&) {
