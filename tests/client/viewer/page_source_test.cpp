@@ -325,6 +325,17 @@ TEST_CASE("A double click opens the records of the page, also where a link count
   }
 }
 
+// What a double click upon the second object of each section opens.
+static std::string wordsBehindSecondObjects(PageSource& source, const PageContent& page) {
+  std::string opened;
+  for (const PageSection& section : page.sections) {
+    const auto orders = source.GetViewAt({}, page, section.objects.at(1).rect.topLeft() + Point{100, 100});
+    REQUIRE(orders);
+    opened += wordsOf(source, orders->name, 1) + ' ';
+  }
+  return opened;
+}
+
 TEST_CASE("Where a condition shows one of two subreports, a double click opens that one") {
   for (const bool onDemand : {false, true}) {
     CAPTURE(onDemand);
@@ -345,13 +356,7 @@ TEST_CASE("Where a condition shows one of two subreports, a double click opens t
     book.setUp(5);
     PageSource source(unknownOf(book.report.document()).get());
     const PageContent page = source.GetPage({}, 1);
-    std::string opened;
-    for (const PageSection& section : page.sections) {
-      const auto orders = source.GetViewAt({}, page, section.objects.at(1).rect.topLeft() + Point{100, 100});
-      REQUIRE(orders);
-      opened += wordsOf(source, orders->name, 1) + ' ';
-    }
-    CHECK(opened == "a1 b1 other ");
+    CHECK(wordsBehindSecondObjects(source, page) == "a1 b1 other ");
   }
 }
 
@@ -372,13 +377,7 @@ TEST_CASE("Of two subreports in the same place, a double click opens the one tha
     PageSource source(unknownOf(book.report.document()).get());
     const PageContent page = source.GetPage({}, 1);
     CHECK(wordsOn(page.sections) == "Ana a1 Bo b1");
-    std::string opened;
-    for (const PageSection& section : page.sections) {
-      const auto orders = source.GetViewAt({}, page, section.objects.at(1).rect.topLeft() + Point{100, 100});
-      REQUIRE(orders);
-      opened += wordsOf(source, orders->name, 1) + ' ';
-    }
-    CHECK(opened == "a1 b1 ");
+    CHECK(wordsBehindSecondObjects(source, page) == "a1 b1 ");
   }
 }
 
