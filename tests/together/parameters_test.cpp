@@ -219,12 +219,8 @@ void ask(const client::Application& application, const SampleDatabase& shop, uin
 }  // namespace
 
 TEST_CASE("A parameter that is asked for in another way selects by its new values") {
-  const SampleDatabase sqlite(BackEnd::Sqlite, randomShop(BackEnd::Sqlite)),
-      postgres(BackEnd::Postgres, randomShop(BackEnd::Postgres));
-  const client::Application application = client::Application::create();
-  application.LogOnServer("XQSODBC.DLL", postgres.server(), {}, kPostgresUser, kPostgresPassword);
+  const ShopOnBothServers shop;
   forEachSeed(seedsUpTo(3), [&](uint32_t seed) {
-    CHECK(failureOf([&] { asked_anew::ask(application, seed % 3 ? sqlite : postgres, seed); }) == "");
+    CHECK(failureOf([&] { asked_anew::ask(shop.application, shop.forSeed(seed), seed); }) == "");
   });
-  application.LogOffServer("XQSODBC.DLL", postgres.server(), {}, kPostgresUser);
 }

@@ -18,6 +18,7 @@
 #include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "support/handles.h"
 #include "support/hex.h"
 #include "support/hosted_report.h"
 
@@ -611,6 +612,18 @@ std::string RandomReport::totalsInSql(size_t level) const {
   const std::string number = std::to_string(level);
   return "SELECT 'N" + number + "=' || count(*) || ' S" + number + "=' || sum(pieces) FROM sales WHERE " +
          condition + by + order;
+}
+
+ShopOnBothServers::ShopOnBothServers()
+    : sqlite(BackEnd::Sqlite, randomShop(BackEnd::Sqlite)),
+      postgres(BackEnd::Postgres, randomShop(BackEnd::Postgres)),
+      application(client::Application::create()) {
+  application.LogOnServer("XQSODBC.DLL", postgres.server(), {}, kPostgresUser, kPostgresPassword);
+}
+
+ShopOnBothServers::~ShopOnBothServers() {
+  CHECK(failureOf([&] { application.LogOffServer("XQSODBC.DLL", postgres.server(), {}, kPostgresUser); }) ==
+        "");
 }
 
 }  // namespace vr

@@ -14,6 +14,17 @@ namespace vr {
 
 std::string randomShop(BackEnd);  // the statements that make the tables of these reports
 
+// These tables on either server, and a program that is logged on to PostgreSQL while this lives.
+struct ShopOnBothServers {
+  ShopOnBothServers();
+  ~ShopOnBothServers();
+  ShopOnBothServers(const ShopOnBothServers&) = delete;
+  const SampleDatabase& forSeed(uint32_t seed) const { return seed % 3 ? sqlite : postgres; }
+
+  const SampleDatabase sqlite, postgres;
+  const client::Application application;
+};
+
 // A group of "Peru" and "peru" has the name that comes first, and nothing says which does.
 std::string withoutCase(std::string shown);
 

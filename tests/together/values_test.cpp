@@ -583,15 +583,10 @@ class Series {
 }  // namespace
 
 TEST_CASE("A report shows for any values of its parameters what it shows with these as constants") {
-  const SampleDatabase sqlite(BackEnd::Sqlite, randomShop(BackEnd::Sqlite)),
-      postgres(BackEnd::Postgres, randomShop(BackEnd::Postgres));
-  const client::Application application = client::Application::create();
-  application.LogOnServer("XQSODBC.DLL", postgres.server(), {}, kPostgresUser, kPostgresPassword);
+  const ShopOnBothServers shop;
   forEachSeed(seedsUpTo(5), [&](uint32_t seed) {
-    CHECK(failureOf([&] { given_values::Series(application, seed % 3 ? sqlite : postgres, seed).run(); }) ==
-          "");
+    CHECK(failureOf([&] { given_values::Series(shop.application, shop.forSeed(seed), seed).run(); }) == "");
   });
-  application.LogOffServer("XQSODBC.DLL", postgres.server(), {}, kPostgresUser);
 }
 
 TEST_CASE("A file has the records for a value that was given before the selection came to use it") {

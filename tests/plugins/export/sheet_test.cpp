@@ -821,6 +821,18 @@ TEST_CASE("Each cell has the looks that conditions give to its record") {
   }
 }
 
+// The object's colour counts the four records, and the report footer shows the count, on pages and in sheets.
+static void checkColourCounts(KeptReport& report, RDReportObject& object) {
+  RDAdornmentType border = *object.GetAdornment();
+  border.SetFormula(BorderAttribute::BackColour,
+                    report.conditional(kNumberAttribute, "WhilePrintingRecords; NumberVar n := n + 1; 255"));
+  must(object.SetAdornment(border));
+  report.show(*report.definition().GetSection(AreaKind::Report, 0, 0, false),
+              report.addFormula("N", "WhilePrintingRecords; NumberVar n; 'n=' & ToText (n, 0)"));
+  CHECK(countOf(report.pages(), "n=4") == 1);
+  CHECK(countOf(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)), "n=4") == 1);
+}
+
 TEST_CASE("Conditions that count go on once for each record, as on pages") {
   const auto everySecond = [](KeptReport& report) {
     return report.conditional(kFlagAttribute, "WhilePrintingRecords; NumberVar n := n + 1; n mod 2 = 0");
@@ -861,16 +873,7 @@ TEST_CASE("Conditions that count go on once for each record, as on pages") {
   for (const bool mayBeBlank : {false, true}) {
     KeptReport colours(4);
     colours.details().GetDesignOptions().edit().suppressIfBlank = mayBeBlank;
-    RDReportObject& coloured = *colours.details().GetObjects()[0];
-    RDAdornmentType border = *coloured.GetAdornment();
-    border.SetFormula(
-        BorderAttribute::BackColour,
-        colours.conditional(kNumberAttribute, "WhilePrintingRecords; NumberVar n := n + 1; 255"));
-    must(coloured.SetAdornment(border));
-    colours.show(*colours.definition().GetSection(AreaKind::Report, 0, 0, false),
-                 colours.addFormula("N", "WhilePrintingRecords; NumberVar n; 'n=' & ToText (n, 0)"));
-    CHECK(countOf(colours.pages(), "n=4") == 1);
-    CHECK(countOf(cellsOf(LibraryExport("k7mxls").run(colours.document(), 7)), "n=4") == 1);
+    checkColourCounts(colours, *colours.details().GetObjects()[0]);
     ExportXmlOptions options;
     CHECK(countOf(LibraryExport("k7mxml").run(colours.document(), 0, &options), "n=4") > 0);
   }
@@ -896,15 +899,7 @@ TEST_CASE("Conditions that count go on once for each record, as on pages") {
   const std::string logo = pictures.folder / "logo.png";
   writeFile(logo, writePng(Bitmap(64, 64)));
   handleOf<client::Section>(*pictures.details().GetProxy()).AddPictureObject(logo, 5000, 0);
-  RDReportObject& picture = *pictures.details().GetObjects()[2];
-  RDAdornmentType frame = *picture.GetAdornment();
-  frame.SetFormula(BorderAttribute::BackColour,
-                   pictures.conditional(kNumberAttribute, "WhilePrintingRecords; NumberVar n := n + 1; 255"));
-  must(picture.SetAdornment(frame));
-  pictures.show(*pictures.definition().GetSection(AreaKind::Report, 0, 0, false),
-                pictures.addFormula("N", "WhilePrintingRecords; NumberVar n; 'n=' & ToText (n, 0)"));
-  CHECK(countOf(pictures.pages(), "n=4") == 1);
-  CHECK(countOf(cellsOf(LibraryExport("k7mxls").run(pictures.document(), 7)), "n=4") == 1);
+  checkColourCounts(pictures, *pictures.details().GetObjects()[2]);
   ExportXmlOptions xml;
   CHECK(countOf(LibraryExport("k7mxml").run(pictures.document(), 0, &xml), "n=4") == 1);
 
