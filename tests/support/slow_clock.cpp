@@ -1,8 +1,6 @@
 #include "support/slow_clock.h"
 
 #include <dlfcn.h>
-#include <sys/syscall.h>
-#include <unistd.h>
 
 #include <atomic>
 #include <ctime>
@@ -32,11 +30,13 @@ SlowClock::~SlowClock() {
 
 }  // namespace vr
 
-// Takes the place of the system's function in this program and its libraries.
+// Takes the place of the system's function in this program and its libraries. Benchmarks have it too, and ask
+// the time for each record: the system's own function is many times as fast as the call of the kernel.
 extern "C" __attribute__((visibility("default"))) int clock_gettime(clockid_t clock,
                                                                     timespec* time) noexcept {
   using namespace vr;
-  const int status = int(syscall(SYS_clock_gettime, clock, time));
+  static const auto ofSystem = reinterpret_cast<decltype(&clock_gettime)>(dlsym(RTLD_NEXT, "clock_gettime"));
+  const int status = ofSystem(clock, time);
   if (status || clock != CLOCK_MONOTONIC || (!look && !lost)) return status;
   static const void* const own = libraryOf(reinterpret_cast<const void*>(&GetTickCount));
   if (libraryOf(__builtin_return_address(0)) != own) return status;
