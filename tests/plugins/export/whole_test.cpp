@@ -214,6 +214,22 @@ TEST_CASE("What a subreport finds out hides the text behind it, also before a co
   CHECK(countOf(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)), "few lines") == 2);
 }
 
+TEST_CASE("The frame of a subreport counts once for each record, as on pages") {
+  WholeReport report;
+  RDReportObject& subreport = *report.details().GetArea()->GetSections()[2]->GetObjects()[0];
+  RDAdornmentType border = *subreport.GetAdornment();
+  border.SetFormula(
+      BorderAttribute::BackColour,
+      report.conditional(kNumberAttribute, "WhilePrintingRecords; NumberVar frames := frames + 1; 255"));
+  must(subreport.SetAdornment(border));
+  report.show(*report.definition().GetAreaPairForLevel(0)->GetFooterArea().GetSections()[0],
+              report.addFormula("N", "WhilePrintingRecords; NumberVar frames; 'n=' & ToText (frames, 0)"));
+  CHECK(countOf(printed(report.document(), report.folder / "printed.pdf"), "n=4") == 1);
+  ExportXmlOptions options;
+  CHECK(countOf(LibraryExport("k7mxml").run(report.document(), 0, &options), "n=4") == 1);
+  CHECK(countOf(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)), "n=4") == 1);
+}
+
 TEST_CASE("A record has one row in a tabular sheet where nothing behind its subreport waits for that") {
   WholeReport report;
   linesOf(report, *report.definition().GetAreaPairForLevel(0)->GetFooterArea().GetSections()[0]);

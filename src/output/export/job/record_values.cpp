@@ -511,15 +511,13 @@ ErrorCode ExportRecordValues::withoutCounting(const RDSection* section, Format f
 }
 
 // As on pages, they run also where the library asks for no colours and borders: formulas elsewhere may go on
-// from what they count. What stands before them runs first, since it may read that, unless it waits for what
-// a subreport finds out. One that fails is told only to a library that asks for it.
+// from what they count. The others run with them, each in its turn, since they may read that; but behind a
+// subreport they wait for what it finds out. One that fails is told only to a library that asks for it.
 void ExportRecordValues::runConditionsThatCount(const RDSection& section) {
-  std::span<const PFObjectLayout> objects = layouts_.GetSectionLayout(section).GetObjects();
-  while (!objects.empty() && !objects.back().changesVariables) objects = objects.first(objects.size() - 1);
   bool isBehindSubreport = false;
-  for (const PFObjectLayout& layout : objects) {
-    isBehindSubreport |= layout.object->IsSubreportObject();
+  for (const PFObjectLayout& layout : layouts_.GetSectionLayout(section).GetObjects()) {
     if (isBehindSubreport && !layout.changesVariables) continue;
+    isBehindSubreport |= layout.object->IsSubreportObject();
     Shown shown{.source = {.object = layout.object}};
     shown.field = shown.source.GetField();
     if (shown.field) shown.type = shown.field->GetValueType();
@@ -528,10 +526,10 @@ void ExportRecordValues::runConditionsThatCount(const RDSection& section) {
       auto values = format->values();
       static_cast<void>(resolve(shown, *format, values));
     };
-    if (shown.field) run(shown.source.GetFieldFormat());
+    run(shown.source.GetFieldFormat());
     run(layout.object->GetObjectFormat());
     run(layout.object->GetAdornment());
-    if (shown.field) run(shown.source.GetFontColour());
+    if (!layout.object->IsTextObject()) run(shown.source.GetFontColour());
   }
 }
 
