@@ -274,8 +274,8 @@ intptr_t PagePane::OnMessage(const Msg& m) {
       SetFocus();  // The keys mean the page from now on.
       if (const std::string link = linkAt(m.point()); onLink && !link.empty()) onLink(link);
       return 0;
-    case WM_LBUTTONDBLCLK:
-      if (picture_ && onDoubleClick) onDoubleClick(placeAt(m.point()));
+    case WM_LBUTTONDBLCLK:  // The first click has followed a link.
+      if (picture_ && onDoubleClick && linkAt(m.point()).empty()) onDoubleClick(placeAt(m.point()));
       return 0;
   }
   return CWnd::OnMessage(m);

@@ -585,6 +585,37 @@ TEST_CASE("A click on a link opens an address at once, and a file for whoever ag
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("Who clicks twice on a link follows it, and opens no group beside") {
+  const Orders orders;
+  ViewerFrame frame(orders.report.get());
+  std::string done;
+  DialogScript(ViewerFrame::kFrame)
+      .step("click",
+            [&](CDialog& d) {
+              PagePane& pages = *d.item<PagePane>(ViewerFrame::kPages);
+              pages.onLink = [&](const std::string& link) {
+                done += link + " ";
+              };
+              pages.onDoubleClick = [&](Point) {
+                done += "group ";
+              };
+              for (const char* link : {"", "http://example.org"}) {
+                constexpr Rect kAll{0, 0, 9000, 9000};
+                PageContent page{{.sections = {{.rect = kAll, .objects = {{.rect = kAll, .link = link}}}}}};
+                page.printable = kAll.size();
+                pages.ShowPage(std::move(page));
+                for (const uint32_t click : {WM_LBUTTONDOWN, WM_LBUTTONDBLCLK})
+                  pages.SendMessage(click, 0, 100 << 16 | pages.GetClientRect().right / 2);
+              }
+              return true;
+            })
+      .step("close", closeFrame)
+      .queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
+  CHECK(done == "group http://example.org ");
+}
+
 TEST_CASE("Whoever prints into a file is asked where") {
   Orders orders;
   const std::string pdf = orders.folder / "sales.pdf";
