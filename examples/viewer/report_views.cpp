@@ -82,6 +82,11 @@ void ReportViews::Create(CWnd& parentOfPages) {
   ShowBars(true);
 }
 
+// Records without a country, for instance, make a group too. One must see it to choose it.
+static std::string visible(const std::string& nameOfGroup) {
+  return nameOfGroup.find_first_not_of(' ') == std::string::npos ? "–" : nameOfGroup;
+}
+
 // The row of tabs is there when it has a choice.
 void ReportViews::ShowBars(bool show) {
   frame_.ShowControlBar(tools_, show);
@@ -349,7 +354,7 @@ std::string ReportViews::title() const {
 void ReportViews::openTab(const client::ReportViewName& view, const std::string& title) {
   PageContent first = source().GetPage(view, 1);  // What cannot be shown gets no tab.
   tabs_.push_back({view});
-  tabBar_.SetCurSel(tabBar_.InsertItem(tabBar_.GetItemCount(), title));
+  tabBar_.SetCurSel(tabBar_.InsertItem(tabBar_.GetItemCount(), visible(title)));
   frame_.ShowControlBar(tabBar_, tabs_.size() > 1);
   showPage(std::move(first));
 }
@@ -521,7 +526,7 @@ void ReportViews::addGroups(const std::vector<size_t>& groups, HTREEITEM parent)
     const TreeGroup& group = tree_.groups[index];
     groups_.InsertItem({.parent = parent,
                         .item = {.mask = TVIF_TEXT | TVIF_CHILDREN | TVIF_PARAM,
-                                 .text = group.name,
+                                 .text = visible(group.name),
                                  .children = !group.children.empty(),
                                  .data = index}});
   }

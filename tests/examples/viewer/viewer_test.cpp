@@ -772,6 +772,22 @@ TEST_CASE("A country opens in a tab of its own, with its rows and its total") {
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("Orders without a country have a group and a tab that one can see") {
+  Orders orders;
+  orders.database.execute("UPDATE customers SET country = NULL WHERE country = 'Canada'");
+  ViewerFrame frame(orders.report.get());
+  DialogScript(ViewerFrame::kFrame)
+      .click(ViewerFrame::kGroups, "–")
+      .step("open them", open(""))
+      .select(ViewerFrame::kTabs, 0)
+      .select(ViewerFrame::kTabs, "–")
+      .expect([](CDialog& d) { return d.item<CTabCtrl>(ViewerFrame::kTabs)->GetCurSel() == 1; })
+      .step("close", closeFrame)
+      .queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
 // ---- Charts and maps
 
 namespace {
