@@ -51,7 +51,10 @@ void ReportViews::Create(CWnd& parentOfPages) {
     if (!tabs_.empty()) attempt([&] { turnPage(step); });
   };
   pages_.opens = [this](Point place) {
-    return !tabs_.empty() && client::PageSource::MayOpenAt(tab().view, pages_.GetPage(), place);
+    if (tabs_.empty()) return false;
+    const client::ReportViewName& view = tab().view;
+    const bool hasGroups = view.subreport.empty() && !tree_.groups.empty();  // The tree is the main report's.
+    return client::PageSource::MayOpenAt(view, pages_.GetPage(), place, hasGroups);
   };
   groups_.CreateEx(0, groups_.windowClass(), "Groups", kChild | TVS_HASBUTTONS | TVS_LINESATROOT, {}, &frame_,
                    kGroups);

@@ -267,12 +267,14 @@ std::optional<OpenableView> PageSource::GetViewAt(const ReportViewName& shown, c
   return blank;
 }
 
-bool PageSource::MayOpenAt(const ReportViewName& shown, const PageContent& page, Point place) {
+bool PageSource::MayOpenAt(const ReportViewName& shown, const PageContent& page, Point place,
+                           bool hasGroups) {
+  hasGroups |= !page.groups.empty();
   return std::ranges::any_of(page.sections, [&](const PageSection& section) {
     return (section.rect.contains(place) && groupOf(section, page, shown)) ||
            std::ranges::any_of(section.objects, [&](const PageObject& object) {
              const bool opens =
-                 isSubreport(object) ? shown.subreport.empty() : hasRegions(object) && !page.groups.empty();
+                 isSubreport(object) ? shown.subreport.empty() : hasRegions(object) && hasGroups;
              return opens && object.rect.contains(place);
            });
   });

@@ -47,8 +47,9 @@ class PageSource {
   // What a double click opens: the subreport or the group that stands at the place, or the group of a chart's
   // bar or a map's region. Nothing where there is none, and for the group that the view shows already.
   std::optional<OpenableView> GetViewAt(const ReportViewName& shown, const PageContent&, Point);
-  // The same without a question to the report: any place of a chart or map may have such a group.
-  static bool MayOpenAt(const ReportViewName& shown, const PageContent&, Point);
+  // The same without a question to the report: any place of a chart or map may have such a group. Only the
+  // caller knows of groups where the page has nothing but the chart.
+  static bool MayOpenAt(const ReportViewName& shown, const PageContent&, Point, bool hasGroups = false);
   void Refresh();  // reads the records again, and asks for the parameters' values
 
   // Print and Export ask the user how. The main report and its groups can be printed, but no subreport by

@@ -441,11 +441,15 @@ TEST_CASE("The pointer tells what a double click opens") {
     const PageContent& page;
     const client::ReportViewName& shown;
     const char* opens;  // header, field, subreport, chart
-  } cases[] = {{grouped, main, "1011"}, {page, main, "0010"}, {grouped, subreport, "1001"}};
+    bool reportHasGroups = false;
+  } cases[] = {{grouped, main, "1011"},
+               {page, main, "0010"},
+               {page, main, "0011", true},
+               {grouped, subreport, "1001"}};
   for (const auto& each : cases) {
     std::string opens;
     for (const Point place : {Point{50, 50}, {50, 150}, {350, 150}, {650, 150}})
-      opens += PageSource::MayOpenAt(each.shown, each.page, place) ? '1' : '0';
+      opens += PageSource::MayOpenAt(each.shown, each.page, place, each.reportHasGroups) ? '1' : '0';
     CHECK(opens == each.opens);
   }
 }

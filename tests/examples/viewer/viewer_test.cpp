@@ -9,6 +9,8 @@
 #include "charts/commands/chart_commands.h"
 #include "charts/maps/map_object.h"
 #include "client/Application.h"
+#include "client/Area.h"
+#include "client/Areas.h"
 #include "client/CrossTabGroup.h"
 #include "client/CrossTabGroups.h"
 #include "client/CrossTabObject.h"
@@ -862,6 +864,26 @@ TEST_CASE("A double click on a bar of a chart, or on a region of a map, opens th
     frame.DoModal();
     CHECK(DialogScript::failures() == "");
   }
+}
+
+TEST_CASE("The pointer says that a chart's bars open groups, also where the page has nothing else") {
+  Orders orders;
+  RDReportDefinition& design = *documentOf(orders.report.get()).GetReportDefinition();
+  RDSection& header = *design.GetSection(AreaKind::Report, 0);
+  addChart(design, header);
+  SetSectionHeight(design, header, kPicture.bottom);
+  orders.report.Areas()["RH"].setNewPageAfter(true);
+  ViewerFrame frame(orders.report.get());
+  DialogScript(ViewerFrame::kFrame)
+      .expect([](CDialog& d) { return pageOf(d).groups.empty(); })
+      .expect([](CDialog& d) {
+        return d.item<PagePane>(ViewerFrame::kPages)
+            ->opens(pageOf(d).sections.at(0).rect.topLeft() + kPicture.topLeft() + Point{10, 10});
+      })
+      .step("close", closeFrame)
+      .queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
 }
 
 namespace {
