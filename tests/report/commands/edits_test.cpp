@@ -1,20 +1,19 @@
-// Random edits, undone and redone.
+// Random edits, undone and redone. VR_SEEDS=FIRST-LAST runs some of them again, or many more.
 #include "support/edits/edits.h"
 
 #include <doctest/doctest.h>
 
+#include "support/seeds.h"
+
 namespace vr {
 
 TEST_CASE("undo gives back the report as it was stored, and redo the changed one") {
-  constexpr uint32_t kSeeds = 30;
   constexpr size_t kSteps = 60;
-  for (EditedKind kind : kEditedKinds)
-    for (uint32_t seed = 1; seed <= kSeeds; ++seed) {
-      const std::vector<EditStep> steps = randomSteps(seed, kSteps);
-      if (runEdits(kind, steps).empty()) continue;
-      FAIL_CHECK("seed " << seed << ", " << explainFailure(kind, steps));
-      break;
-    }
+  forEachSeed(seedsUpTo(30), [](uint32_t seed) {
+    const std::vector<EditStep> steps = randomSteps(seed, kSteps);
+    for (const EditedKind kind : kEditedKinds)
+      if (!runEdits(kind, steps).empty()) FAIL_CHECK(explainFailure(kind, steps));
+  });
 }
 
 }  // namespace vr
