@@ -238,7 +238,7 @@ void addRandomLooks(RDReportDefinition& report, Chance& chance) {
   };
   if (chance.oneIn(6)) addMoment(report, addSection());
   if (chance.oneIn(2)) addTextWithFields(report, addSection(), chance);
-  if (Chance own = chance; own.oneIn(2)) frameObjects(report, own);
+  if (Chance own = chance.apart(); own.oneIn(2)) frameObjects(report, own);
 }
 
 }  // namespace vr

@@ -115,7 +115,7 @@ class Designer {
       : made_(made), report_(made.report), shop_(shop), chance_(seed) {}
 
   void design() {
-    if (Chance own = chance_; own.oneIn(4)) report_.setCaseInsensitiveSQLData(false);
+    if (Chance own = chance_.apart(); own.oneIn(4)) report_.setCaseInsensitiveSQLData(false);
     formula("Letters", "Length ({sales.name})");
     formula("Even", "{sales.pieces} mod 2 = 0");
     // A server forms groups only where it can do all else too.
@@ -166,7 +166,7 @@ class Designer {
         made_.groups.push_back(field.sql + std::string(descending ? " DESC" : ""));
       else if (names_.back() == "{sales.pieces}" && chance_.oneIn(2))
         nameGroups("pieces", chance_.any(kNamedGroups));
-      else if (Chance own = chance_; names_.back() == "{sales.stock}" && own.oneIn(2))
+      else if (Chance own = chance_.apart(); names_.back() == "{sales.stock}" && own.oneIn(2))
         nameGroups("stock", own.any(kNamedGroups));
       else
         made_.groups.push_back(field.sql + std::string(descending ? " DESC" : ""));
@@ -427,7 +427,7 @@ class Designer {
       return;
     }
     constexpr VRSummaryType kTotals[] = {vrSTSum, vrSTMaximum, vrSTCount};
-    Chance own = chance_;
+    Chance own = chance_.apart();
     const Section footer = report_.Sections()["GF" + number];
     const int32_t top = onlyGroups_ ? kLine : 0;  // below the totals of groups, which take the whole line
     footer.setHeight(top + kLine);
