@@ -71,7 +71,8 @@ class Person {
   }
 
   Command newGroup() {
-    const RDGroupOptions options(&field(chance_.any(kColumns)), 0, anyDirection());
+    RDFieldDefinition& by = field(chance_.any(kColumns));
+    const RDGroupOptions options(&by, anyPeriod(by), anyDirection());
     return std::make_unique<InsertGroupCommand>(
         document_, NewGroup{options, chance_.oneIn(2), chance_.oneIn(2), chance_.oneIn(2)});
   }
@@ -82,8 +83,9 @@ class Person {
     if (options.GetSpecifiedGroups() || options.hierarchical) return nullptr;
     if (chance_.oneIn(2)) options.SetSortDirection(anyDirection());
     if (chance_.oneIn(3)) {
-      options.SetConditionField(&field(chance_.any(kColumns)));
-      options.SetCondition(0);
+      RDFieldDefinition& by = field(chance_.any(kColumns));
+      options.SetConditionField(&by);
+      options.SetCondition(anyPeriod(by));
     }
     return std::make_unique<ChangeGroupCommand>(
         document_, *group, ChangeGroupCommand::Change{options, chance_.oneIn(2), chance_.oneIn(2)});
@@ -323,6 +325,10 @@ class Person {
   RDGroupAreaPair* anyGroup() {
     const std::vector<RDGroupAreaPair*> all = groups();
     return all.empty() ? nullptr : all[chance_.below(all.size())];
+  }
+  // Dates by the day, the month, the year ...
+  int32_t anyPeriod(const RDFieldDefinition& by) {
+    return by.GetValueType() == FieldType::Date ? int32_t(chance_.apart().below(vrGCAnnually + 1)) : 0;
   }
   uint16_t anyLevel() { return uint16_t(chance_.below(groups().size() + 1)); }
   std::string anyTotal() {

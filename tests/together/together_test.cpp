@@ -698,7 +698,8 @@ class Together {
 
   // Between two looks, also at the first page alone, somebody designs, takes steps back, refreshes, and
   // answers otherwise. The report then shows what its saved design shows, and so do one that was opened with
-  // its data and one that is saved with its data before anybody looks.
+  // its data, one that is saved with its data before anybody looks, and one whose server helps. Its exports
+  // are the same too.
   void checkDesign(uint32_t seed) {
     const Report shown = RandomReport::design(application_, sqlite_, seed).report;
     pagesOrFailure(shown);
@@ -732,6 +733,13 @@ class Together {
         const Report unseen = openedAgain(shown, "unseen.rpt", true);
         answer(unseen, most);
         CHECK(difference(pagesOrFailure(unseen), lowerCase(pages)) == "");
+      }
+      if ((seed + look) % 4 == 3) {
+        const Report helped = openedAgain(shown, "helped.rpt", false);
+        letServerHelp(helped, seed % 8 < 4, true);
+        answer(helped, most);
+        CHECK(difference(pagesOrFailure(helped), lowerCase(pages)) == "");
+        checkExports(shown, fresh, seed);
       }
       for (const Report& report : {shown, opened}) {
         CAPTURE((report.get() == opened.get()));
