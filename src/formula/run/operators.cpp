@@ -105,7 +105,7 @@ bool FLFrame::subtractTimes() {
 
 // The whole seconds are divided once: so a difference of one hour, times 24, is exactly 1.
 bool FLFrame::subtractDateTimes() {
-  const DateTime a = top(1).when(), b = top().when();
+  const DateTime a = FLMomentOf(top(1)), b = FLMomentOf(top());
   const bool alike =
       (a.day == kNoDate) == (b.day == kNoDate) && (a.seconds == kNoTime) == (b.seconds == kNoTime);
   const double seconds = (double(a.day) - b.day) * kSecondsPerDay + (double(a.seconds) - b.seconds);
