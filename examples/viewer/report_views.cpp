@@ -371,9 +371,15 @@ void ReportViews::closeTab() {
   frame_.ShowControlBar(tabBar_, tabs_.size() > 1);
 }
 
+// What is asked next is for that tab, wherever the user clicks meanwhile.
+void ReportViews::chooseTab(int index) {
+  tabBar_.SetCurSel(index);
+  tabAtWork_ = index;
+}
+
 void ReportViews::showTab(int index) {
   const int count = int(tabs_.size());
-  tabBar_.SetCurSel((index + count) % count);
+  chooseTab((index + count) % count);
   goTo(tab().page);
 }
 
@@ -391,8 +397,7 @@ void ReportViews::openSelectedGroup() {
 void ReportViews::show(const client::OpenableView& opened) {
   const auto there = std::ranges::find(tabs_, opened.name, &Tab::view);
   if (there == tabs_.end()) return openNew(opened);
-  tabBar_.SetCurSel(int(there - tabs_.begin()));
-  goTo(there->page);
+  showTab(int(there - tabs_.begin()));
 }
 
 // Where the server has made the groups, their records are read when one is opened, also under saved data.
@@ -453,7 +458,7 @@ void ReportViews::showPage(PageContent page) {
 }
 
 void ReportViews::goToGroup(const std::vector<int32_t>& path) {
-  tabBar_.SetCurSel(0);  // The tree is that of the whole report.
+  chooseTab(0);  // The tree is that of the whole report.
   const int32_t page = source().FindGroup(tab().view, path);
   if (!page) return;
   goTo(page);
@@ -510,8 +515,9 @@ void ReportViews::refresh() {
     tabs_.pop_back();
     tabBar_.DeleteItem(int(tabs_.size()));
   }
-  tabBar_.SetCurSel(shownTab_ = 0);
+  chooseTab(0);
   frame_.ShowControlBar(tabBar_, false);
+  if (std::exchange(shownTab_, 0)) pages_.ShowPage({});  // What a group had is not the whole report.
   goTo(1);
   fillTree();
 }

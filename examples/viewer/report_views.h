@@ -89,6 +89,7 @@ class ReportViews {
   std::string title() const;
   void openTab(const vr::client::ReportViewName&, const std::string& title);
   void closeTab();
+  void chooseTab(int);
   void showTab(int);
   void openAt(vr::Point);
   void openSelectedGroup();

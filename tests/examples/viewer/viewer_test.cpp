@@ -790,6 +790,71 @@ TEST_CASE("Orders without a country have a group and a tab that one can see") {
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("After a refresh whose first page fails, a country's rows don't stand for the whole report") {
+  Orders orders;
+  orders.report.FormulaFields().Add("Rest", "1 / (Maximum ({Orders.id}) - 999)");
+  orders.report.Sections()["RH"].AddFieldObject("{@Rest}", 0, 0);
+  orders.report.setMorePrintEngineErrorMessages(false);
+  const std::string country = client::PageSource(orders.report.get()).GetPage({}, 1).groups.at(0).name;
+  const auto refreshWith = [&](const char* last) {
+    return [&orders, last](CDialog& d) {
+      orders.database.execute(std::string("UPDATE orders SET id = ") + last + " WHERE id >= 600");
+      d.SendMessage(WM_COMMAND, ReportViews::kRefresh);
+      return true;
+    };
+  };
+  ViewerFrame frame(orders.report.get());
+  DialogScript(ViewerFrame::kFrame)
+      .step("open the country", open(country))
+      .step("refresh in vain",
+            [&](CDialog& d) {
+              DialogScript::answer("zero", IDOK);
+              return refreshWith("999")(d);
+            })
+      .expect([](CDialog& d) { return pageOf(d).sections.empty(); })
+      .step("refresh", refreshWith("600"))
+      .expect(shows(1))
+      .step("close", closeFrame)
+      .queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("Who clicks another tab while one is read keeps to the one that was asked for") {
+  Orders orders;
+  const std::string country = client::PageSource(orders.report.get()).GetPage({}, 1).groups.at(0).name;
+  ViewerFrame frame(orders.report.get());
+  bool clicks = false;
+  const client::Listening toPages = orders.report.onBeforeFormatPage([&](int32_t) {
+    if (!std::exchange(clicks, false)) return;
+    auto& tabs = *static_cast<CDialog&>(frame).item<CTabCtrl>(ViewerFrame::kTabs);
+    Rect country;
+    tabs.GetItemRect(1, country);
+    clickMouse(tabs, country.topLeft() + Point{5, 5});
+    PumpMessages();
+  });
+  DialogScript(ViewerFrame::kFrame)
+      .step("open the country", open(country))
+      .step("close it",
+            [&](CDialog& d) {
+              orders.report.DiscardSavedData();
+              clicks = true;
+              d.SendMessage(WM_COMMAND, ReportViews::kClose);
+              return !clicks;
+            })
+      .expect([](CDialog& d) {
+        const auto& tabs = *d.item<CTabCtrl>(ViewerFrame::kTabs);
+        return tabs.GetItemCount() == 1 && tabs.GetCurSel() == 0;
+      })
+      .step("update the buttons", idle)
+      .select(ViewerFrame::kTools, "Next")
+      .expect(shows(2))
+      .step("close", closeFrame)
+      .queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
 // ---- Charts and maps
 
 namespace {
