@@ -186,7 +186,9 @@ Rect RtfPages::beginShape(int type, Rect place, const std::optional<Rect>& text)
           control("shpbottom", int64_t(place.bottom) + page_->topMargin) +
           "\\shpfhdr0\\shpbxpage\\shpbypage\\shpwr3\\shpwrk0\\shpfblwtxt0" +
           control("shpz", (type == kTextBox ? kFirstText : 0) + shapes_++);
-  property("shapeType", type);
+  // Some readers lay a shape that is a picture over all texts, whatever its number is. One that stands within
+  // a text box keeps its place.
+  property("shapeType", type == kPicture ? kTextBox : type);
   return place;
 }
 
@@ -205,6 +207,11 @@ void RtfPages::property(std::string_view name, int64_t value) {
 void RtfPages::lineProperties(int32_t width, Color colour) {
   property("lineColor", uint32_t(colour));
   property("lineWidth", std::max(width, kHairline) * kUnitsPerTwip);
+}
+
+void RtfPages::writeTextBoxLook() {
+  for (const char* none : {"fFilled", "fLine", "dxTextLeft", "dxTextRight", "dyTextTop", "dyTextBottom"})
+    property(none, 0);
 }
 
 void RtfPages::fillBox(const Rect& place, Color colour) {
@@ -309,15 +316,15 @@ void RtfPages::writeDashes(const PageFrame::Side& side, const Rect& line, Color 
 void RtfPages::writePicture(const PageObject& object, const std::string& file) {
   std::string& beforePictures = *std::exchange(to_, &pictures_);
   beginShape(kPicture, object.rect);
-  *to_ += std::string("{\\sp{\\sn pib}{\\sv {\\pict") + (isJpeg(file) ? "\\jpegblip" : "\\pngblip") +
+  writeTextBoxLook();
+  *to_ += std::string("{\\shptxt\\pard\\plain\\fs2{\\pict") + (isJpeg(file) ? "\\jpegblip" : "\\pngblip") +
           control("picwgoal", object.rect.width()) + control("pichgoal", object.rect.height()) + '\n';
   constexpr size_t kBytesInLine = 64;
   for (size_t i = 0; i < file.size(); ++i) {
     for (const int shift : {4, 0}) *to_ += "0123456789abcdef"[uint8_t(file[i]) >> shift & 15];
     if (i % kBytesInLine == kBytesInLine - 1) *to_ += '\n';
   }
-  *to_ += "}}}";
-  property("fLine", 0);
+  *to_ += "}\\par}";
   endShape();
   to_ = &beforePictures;
 }
@@ -395,8 +402,7 @@ void RtfPages::writeText(const PageObject& object) {
   beginShape(kTextBox, place, object.textBox);
   // A text that is turned runs upwards (2) or downwards (3).
   if (object.rotation) property("txflTextFlow", object.rotation == kUpwards ? 2 : 3);
-  for (const char* none : {"fFilled", "fLine", "dxTextLeft", "dxTextRight", "dyTextTop", "dyTextBottom"})
-    property(none, 0);
+  writeTextBoxLook();
   *to_ += "{\\shptxt\n";
   const std::string_view link = safeLink(object.link);
   for (const Line& line : lines) writeLine(line, box, link);

@@ -6,8 +6,8 @@
 //   \sectd paper                        before one that is larger or smaller than the last
 //   }
 //
-// Each text is a box of its own at its place, whose lines can be edited. Borders, backgrounds and pictures
-// are shapes.
+// Each text is a box of its own at its place, whose lines can be edited, and so is each picture. Borders and
+// backgrounds are shapes.
 #pragma once
 #include <optional>
 #include <string>
@@ -53,6 +53,7 @@ class RtfPages {
   Rect beginShape(int type, Rect, const std::optional<Rect>& text = {});
   void property(std::string_view name, int64_t value);
   void property(std::string_view name, std::string_view value);
+  void writeTextBoxLook();  // neither lines nor margins
   void lineProperties(int32_t width, Color);
   void endShape();  // Takes the shape back if another sheet has it.
   size_t numberOf(Color);

@@ -350,7 +350,8 @@ TEST_CASE("In rich text, texts lie above all backgrounds and pictures") {
   CHECK(heights[1] < heights[3]);
 }
 
-// LibreOffice hides a text that follows a picture under the background of its section.
+// LibreOffice hides a text that follows a picture under the background of its section, and one that comes
+// before it under the picture, unless that stands in a text box.
 TEST_CASE("In rich text, pictures come behind the texts of their page") {
   MadePage page;
   page.pictures = {makeBlock(writeDib(Bitmap(2, 2)))};
@@ -364,6 +365,11 @@ TEST_CASE("In rich text, pictures come behind the texts of their page") {
   CHECK(picture < next);
   CHECK(rtf.find("pngblip", picture + 1) > next);
   CHECK(next != rtf.npos);
+  const auto boxOf = [&](size_t shown) {
+    return rtf.rfind("{\\shptxt", shown);
+  };
+  CHECK(boxOf(picture) > title);
+  CHECK(boxOf(title) < title);
 }
 
 TEST_CASE("Pages are named by the report's title, or by its file") {
