@@ -86,7 +86,7 @@ std::string TextJob::inColumns(const TextRow& row) const {
   std::string line;
   int64_t end = 0;
   for (const TextCell& cell : row.cells) {
-    const int64_t length = int64_t(clusterEnds(cell.text).size());  // letters with their accents
+    const int64_t length = columnsOf(cell.text);
     const int64_t left = (cell.left + cell_ / 2) / cell_, right = (cell.right + cell_ / 2) / cell_;
     const int64_t start = std::clamp(cell.anchor == Anchor::Left     ? left
                                      : cell.anchor == Anchor::Center ? (left + right - length) / 2
@@ -98,11 +98,15 @@ std::string TextJob::inColumns(const TextRow& row) const {
   return line;
 }
 
+// A text's own tabs would move the objects behind it to other columns, so it keeps them only in a row of its
+// own.
 std::string TextJob::withTabs(const TextRow& row) {
   std::string line;
   for (const TextCell& cell : row.cells) {
     if (&cell != row.cells.data()) line += '\t';
+    const size_t start = line.size();
     line += cell.text;
+    if (row.cells.size() > 1) std::replace(line.begin() + ptrdiff_t(start), line.end(), '\t', ' ');
   }
   return line;
 }

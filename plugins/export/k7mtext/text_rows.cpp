@@ -153,8 +153,31 @@ class RowCollector {
   void collect(const PageObject& object, const PageLine& line) {
     const std::vector<TypedRun> runs = runsOf(line, fonts_, LongNumbers::Whole);
     if (runs.empty()) return;
+    const bool hasTabs = std::ranges::any_of(line.texts, &PageText::tabs);
+    if (hasTabs && !known_) return collectBetweenTabs(object, line);
     add({object.rect, line.baseline, runs.front().x, runs.back().end(), anchorOf(runs, object.textBox),
          typed(line)});
+  }
+
+  // What stands between two tabs keeps its place, as a column of amounts may be empty in some rows. Numbers
+  // end below each other, as they mostly do behind a right or decimal tab.
+  void collectBetweenTabs(const PageObject& object, const PageLine& line) {
+    for (auto from = line.texts.begin(); from != line.texts.end();) {
+      const auto to =
+          std::find_if(from, line.texts.end(), [&](const PageText& text) { return text.tabs != from->tabs; });
+      const PageLine part{line.baseline, {from, to}};
+      from = to;
+      const std::vector<TypedRun> runs = runsOf(part, fonts_, LongNumbers::Whole);
+      if (runs.empty()) continue;
+      const std::string text = typed(part);
+      add({object.rect, line.baseline, runs.front().x, runs.back().end(),
+           isNumber(text) ? Anchor::Right : Anchor::Left, text});
+    }
+  }
+
+  static bool isNumber(std::string_view text) {
+    return text.find_first_of("0123456789") != text.npos &&
+           text.find_first_not_of("0123456789.,'+-()%$ ") == text.npos;
   }
 
   // A text that is turned on the page, as the heading of a narrow column, lies in the row of its lower end.
@@ -178,8 +201,11 @@ class RowCollector {
     for (const PageText* text : texts) {
       const std::string& shown = text->number.empty() ? text->text : text->number;
       if (shown.empty()) continue;
-      if (before && !all.ends_with(' ') && !shown.starts_with(' ') &&
-          gapBetween(line, *before, *text) > fonts_[text->font].blank / 2)
+      const uint32_t tabsBefore = before ? before->tabs : known_ ? 0 : text->tabs;
+      if (text->tabs > tabsBefore)
+        all.append(text->tabs - tabsBefore, '\t');
+      else if (before && !all.ends_with(' ') && !shown.starts_with(' ') &&
+               gapBetween(line, *before, *text) > fonts_[text->font].blank / 2)
         all += ' ';
       for (const char c : shown) all += uint8_t(c) < ' ' ? ' ' : c;
       before = text;

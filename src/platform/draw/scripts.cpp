@@ -117,6 +117,16 @@ std::vector<size_t> clusterEnds(std::string_view text) {
   return ends;
 }
 
+int64_t columnsOf(std::string_view text) {
+  int64_t columns = 0;
+  for (size_t at = 0; at < text.size(); at = clusterEnd(text, at)) {
+    size_t next = at;
+    const int32_t width = u_getIntPropertyValue(UChar32(nextCharacter(text, next)), UCHAR_EAST_ASIAN_WIDTH);
+    columns += width == U_EA_WIDE || width == U_EA_FULLWIDTH ? 2 : 1;
+  }
+  return columns;
+}
+
 size_t fittingBeginning(std::string_view text, const FitTest& fits) {
   return longestPassing(clusterEnds(text), [&](size_t length) { return fits(text.substr(0, length)); });
 }

@@ -22,6 +22,8 @@ bool needsShaping(std::string_view text);
 
 size_t clusterEnd(std::string_view text, size_t start);  // The start must lie before the end of the text.
 std::vector<size_t> clusterEnds(std::string_view text);
+// How many columns the text takes in a font whose letters are equally wide: ideographs and the like take two.
+int64_t columnsOf(std::string_view text);
 
 // Answers the length of the longest beginning, or end, that has whole clusters and passes the test; 0 if
 // there is none. The test sees each part alone, since letters change their form where a word is cut.

@@ -64,6 +64,16 @@ TEST_CASE("clusters keep marks, syllables and joined signs together") {
   }
 }
 
+TEST_CASE("ideographs take two columns of a plain text, and accents none") {
+  const std::pair<std::string_view, int64_t> cases[] = {
+      {"", 0},           {"Größe €", 7}, {"山田 12", 7}, {"e\u0323\u0302t", 2},
+      {"か\u3099き", 4}, {"한글", 4},    {"ｱﾝ", 2}};
+  for (const auto& [text, columns] : cases) {
+    CAPTURE(text);
+    CHECK(columnsOf(text) == columns);
+  }
+}
+
 TEST_CASE("a line is drawn from the left, in the direction of its first letter") {
   const struct {
     std::string_view text;

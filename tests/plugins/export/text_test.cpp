@@ -9,11 +9,15 @@
 #include "client/ObjectSummaryFieldDefinitions.h"
 #include "client/Report.h"
 #include "client/SubreportObject.h"
+#include "framework/draw/font_manager.h"
 #include "library_export.h"
 #include "output/export/options_api.h"
+#include "report/bands/layout_edits.h"
 #include "report/bands/section.h"
 #include "report/objects/field_object.h"
 #include "report/objects/subreport_object.h"
+#include "report/text/paragraph.h"
+#include "report/text/text_object.h"
 #include "support/handles.h"
 #include "support/hosted_report.h"
 #include "support/kept_report.h"
@@ -100,6 +104,28 @@ TEST_CASE("Words that are read from the right stand in the order in which they a
     top += 300;
   }
   CHECK(LibraryExport("k7mtext").run(report.document(), 1) == expected);
+}
+
+TEST_CASE("What stands between the tabs of a text keeps its column, also behind an empty one") {
+  KeptReport report(1);
+  report.details().GetDesignOptions().edit().suppress = true;
+  RDSection& header = *report.definition().GetSection(AreaKind::Page, 0, 0, true);
+  int32_t top = 0;
+  for (const char* row : {"Name\tDebit\tCredit", "Bo\t5.00", "Eve\t\t12.00", "山田\t\t7.00"}) {
+    auto text = RDTextObject::CreateWithText(
+        &header, row, report.definition().GetFontManager()->GetFont({.face = "Arial", .size = 200}));
+    ParagraphFormat& format = text->GetParagraphs()[0]->EditFormat();
+    format.tabStops = {{2000, TabAlignment::Right}, {3500, TabAlignment::Right}};
+    InsertObject(report.definition(), std::move(text), header, {0, top, 4000, top + 240});
+    top += 300;
+  }
+  CHECK(LibraryExport("k7mtext").run(report.document(), 0) ==
+        "Name           Debit          Credit\n"
+        "Bo              5.00\n"
+        "Eve                           12.00\n"
+        "山田                           7.00\n");
+  CHECK(LibraryExport("k7mtext").run(report.document(), 1) ==
+        "Name\tDebit\tCredit\nBo\t5.00\nEve\t\t12.00\n山田\t\t7.00\n");
 }
 
 TEST_CASE("Letters that are spaced on pages are whole words in a text file") {
