@@ -157,7 +157,7 @@ class SheetReport : public RecordJob {
       if (isShown) {
         const uint32_t ofBox = cell.filledBox ? backgroundOf(*cell.filledBox) : kNoColour;
         const uint32_t behind = ofBox == kNoColour ? background : ofBox;
-        writeCell(area, cell, formatOf(cell, behind, cell.followsCell && isBehindValue_));
+        writeCell(area, cell, formatOf(cell, behind, cell.column > 0 && isBehindValue_));
       }
       isBehindValue_ = isShown && cell.standsAtRight;
     }

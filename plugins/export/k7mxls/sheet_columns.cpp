@@ -1,6 +1,7 @@
 #include "plugins/export/k7mxls/sheet_columns.h"
 
 #include <algorithm>
+#include <map>
 #include <tuple>
 
 #include "output/export/options_api.h"
@@ -31,6 +32,11 @@ bool isChart(const ExportReportObjectInfo& object) {
   return object.kind == ExportObjectKind::Chart || object.kind == ExportObjectKind::Map;
 }
 
+bool isPicture(const ExportReportObjectInfo& object) {
+  using enum ExportObjectKind;
+  return object.kind != Field && object.kind != Text && object.kind != Subreport;
+}
+
 bool showsNumber(const ExportReportObjectInfo& object) {
   if (object.kind != ExportObjectKind::Field) return false;
   const ExportFieldInfo* field = static_cast<const ExportFieldObject&>(*object.details).field;
@@ -45,6 +51,13 @@ bool mayBeTotal(const ExportReportObjectInfo& object) {
          kind == ExportFieldKind::Formula;
 }
 
+// A total may have more room than its values, at the left, and a heading less. They end with them.
+bool endsWith(const ExportReportObjectInfo& object, int32_t offset, int32_t left, int32_t width) {
+  const bool isNarrowHeading = object.kind == ExportObjectKind::Text && left <= object.left + offset;
+  return width && (isNarrowHeading || mayBeTotal(object)) &&
+         std::abs(left + width - object.left - offset - object.width) < kSameEdge;
+}
+
 bool showsGrid(const ExportReportInfo& report) {
   for (const ExportAreaInfo* area : report.areas)
     for (const ExportSectionInfo* section : area->sections)
@@ -54,6 +67,28 @@ bool showsGrid(const ExportReportInfo& report) {
 }
 
 }  // namespace
+
+const ExportAreaInfo* areaOfRecords(const ExportReportInfo& report) {
+  const ExportAreaInfo* found = nullptr;
+  size_t most = 0;
+  for (const ExportAreaInfo* area : report.areas) {
+    if (!mayShow(*area->format)) continue;
+    size_t cells = 0, numbers = 0;
+    for (const ExportSectionInfo* section : area->sections) {
+      if (!mayShow(*section->format)) continue;
+      cells += size_t(std::ranges::count_if(section->objects, [](auto* object) { return hasCell(*object); }));
+      numbers += size_t(std::ranges::count_if(
+          section->objects, [](auto* object) { return hasCell(*object) && showsNumber(*object); }));
+    }
+    if (area->kind == ExportAreaKind::Details && cells) return area;
+    const bool isOfGroup =
+        area->kind == ExportAreaKind::GroupHeader || area->kind == ExportAreaKind::GroupFooter;
+    if (!isOfGroup || numbers <= most) continue;
+    most = numbers;
+    found = area;
+  }
+  return found;
+}
 
 uint16_t areaTypeOf(ExportAreaKind kind) {
   const auto* row = std::ranges::find(kChosenAreas, kind, [](auto& row) { return row.kind; });
@@ -92,17 +127,39 @@ std::vector<std::vector<const ExportReportObjectInfo*>> cellLinesOf(const Export
   return lines;
 }
 
-// An area without objects leaves the choice to all others. Then a title, which reaches over the columns
-// behind its own, leaves the widths to values and cross-tabs: their numbers would stand far from their names.
+// An area without objects leaves the choice to that of the records, or else to all others. Then a title,
+// which reaches over the columns behind its own, leaves the widths to values and cross-tabs: their numbers
+// would stand far from their names.
 SheetColumns::SheetColumns(const ExportReportInfo& report, const ExportSheetOptions& options)
     : isTabular_(options.tabular) {
   for (const ExportAreaInfo* area : report.areas)
     if (isChosen(*area, options)) addArea(*area);
+  if (const ExportAreaInfo* area = areaOfRecords(report); area && columns_.empty()) addArea(*area);
   if (columns_.empty()) {
     titlesHaveWidth_ = !showsGrid(report);
     for (const ExportAreaInfo* area : report.areas) addArea(*area);
   }
   if (!isTabular_) std::ranges::stable_sort(columns_, {}, &Column::left);
+  addBeforeValues(report);
+}
+
+// The names of groups may stand to the left of all values, as may their heading.
+void SheetColumns::addBeforeValues(const ExportReportInfo& report) {
+  if (columns_.empty()) return;
+  const int32_t edge = std::ranges::min(columns_, {}, &Column::left).left + kSameEdge;
+  const ExportReportObjectInfo* first = nullptr;
+  for (const ExportAreaInfo* area : report.areas) {
+    if (!mayShow(*area->format)) continue;
+    for (const ExportSectionInfo* section : area->sections) {
+      if (!mayShow(*section->format)) continue;
+      for (const auto& line : cellLinesOf(*section))
+        for (const ExportReportObjectInfo* object : line)
+          if (hasCell(*object) && !isPicture(*object) && object->left + object->width < edge &&
+              (!first || object->left < first->left))
+            first = object;
+    }
+  }
+  if (first) columns_.insert(columns_.begin(), columnOf(*first));
 }
 
 SheetColumns::Column SheetColumns::columnOf(const ExportReportObjectInfo& object) const {
@@ -132,54 +189,81 @@ void SheetColumns::addArea(const ExportAreaInfo& area) {
 
 // A chart or a title leaves the width of its column to the values that begin at the same edge.
 void SheetColumns::addAtEdge(const ExportReportObjectInfo& object) {
-  const auto same = std::ranges::find_if(
-      columns_, [&](const Column& column) { return std::abs(column.left - object.left) < kSameEdge; });
+  const auto same = std::ranges::find_if(columns_, [&](const Column& column) {
+    return std::abs(column.left - object.left) < kSameEdge || endsWith(object, 0, column.left, column.width);
+  });
   if (same == columns_.end())
     columns_.push_back(columnOf(object));
   else if (!same->width)
     *same = columnOf(object);
 }
 
-// A total may have more room than its values, at the left. It ends with them.
-bool SheetColumns::endsWith(const ExportReportObjectInfo& object, int32_t offset, const Column& column) {
-  const int32_t left = object.left + offset, right = left + object.width;
-  return mayBeTotal(object) && column.width && column.left >= left &&
-         std::abs(column.left + column.width - right) < kSameEdge;
-}
-
 // A narrow heading may stand at the right of its values, close to the next column. That begins behind it.
 uint16_t SheetColumns::nearest(const ExportReportObjectInfo& object, int32_t offset) const {
   const int32_t left = object.left + offset, right = left + object.width;
   const auto found = std::ranges::min_element(columns_, {}, [&](const Column& column) {
-    return std::tuple(!endsWith(object, offset, column), column.left >= right, std::abs(column.left - left));
+    const bool endsAlike = endsWith(object, offset, column.left, column.width);
+    return std::tuple(!endsAlike, column.left >= right, std::abs(column.left - left));
   });
   return uint16_t(found - columns_.begin());
 }
 
-// A subreport may be wider than the report around it, whose last column is then the nearest to several of its
-// objects. What stands behind another one, in the column `before`, stays there.
-uint16_t SheetColumns::columnFor(const ExportReportObjectInfo& object, int32_t offset, const Edges& edges,
-                                 uint16_t before) const {
+std::optional<uint16_t> SheetColumns::columnOfValues(const ExportReportObjectInfo& object,
+                                                     const std::vector<SheetCell>& records) const {
   const auto own = std::ranges::find(columns_, &object, &Column::object);
   if (own != columns_.end()) return uint16_t(own - columns_.begin());
-  const uint16_t column = nearest(object, offset);
-  const bool isWideTotal = column < columns_.size() && endsWith(object, offset, columns_[column]) &&
-                           columns_[column].left >= object.left + offset + kSameEdge;
-  if (!isWideTotal)
-    for (const auto& [left, ofRecords] : edges)
-      if (std::abs(left - object.left) < kSameEdge) return ofRecords;
-  return isTabular_ ? column : std::max(column, before);
+  for (const auto& [value, column] : records)
+    if (value->kind == ExportObjectKind::Field && endsWith(object, 0, value->left, value->width))
+      return column;
+  for (const auto& [value, column] : records)
+    if (std::abs(value->left - object.left) < kSameEdge) return column;
+  return {};
 }
 
+int32_t SheetColumns::widthOf(uint16_t column) const {
+  constexpr int32_t kUsualWidth = 960;  // twips
+  if (column >= columns_.size()) return kUsualWidth;
+  const bool reachesNext = !isTabular_ && column + size_t(1) < columns_.size();
+  const int32_t width =
+      reachesNext ? columns_[column + size_t(1)].left - columns_[column].left : columns_[column].width;
+  return width ? width : kUsualWidth;
+}
+
+std::vector<uint16_t> SheetColumns::coveredBy(const SheetCell& cell) const {
+  constexpr int32_t kWidest = 200'000;  // twips, more than any paper has
+  std::vector<uint16_t> columns;
+  if (!isPicture(*cell.object)) return columns;
+  const int32_t width = std::min(cell.object->width, kWidest);
+  for (int32_t covered = 0; covered + kSameEdge < width; covered += widthOf(columns.back()))
+    columns.push_back(uint16_t(cell.column + columns.size()));
+  return columns;
+}
+
+// Where several would stand with the same values, as a title and a heading do in tabular form, the narrowest
+// does. A subreport may be wider than the report around it, whose last column is then the nearest to several
+// of its objects. What stands behind another one stays there.
 std::vector<SheetCell> SheetColumns::place(const std::vector<const ExportReportObjectInfo*>& objects,
                                            int32_t offset, std::set<uint16_t>& taken,
-                                           const Edges& edges) const {
+                                           const std::vector<SheetCell>& records) const {
+  std::map<uint16_t, const ExportReportObjectInfo*> withValues;
+  for (const ExportReportObjectInfo* object : objects) {
+    const auto column = hasCell(*object) ? columnOfValues(*object, records) : std::nullopt;
+    if (!column || taken.contains(*column)) continue;
+    const ExportReportObjectInfo*& chosen = withValues[*column];
+    if (!chosen || object->width < chosen->width) chosen = object;
+  }
+  for (const auto& [column, object] : withValues) taken.insert(column);
   std::vector<SheetCell> cells;
   for (const ExportReportObjectInfo* object : objects) {
     if (!hasCell(*object)) continue;
-    uint16_t column = columnFor(*object, offset, edges, cells.empty() ? 0 : cells.back().column);
-    while (!taken.insert(column).second) ++column;
+    const auto found = std::ranges::find(withValues, object, [](auto& chosen) { return chosen.second; });
+    uint16_t column = found != withValues.end() ? found->first : nearest(*object, offset);
+    if (found == withValues.end()) {
+      if (!isTabular_ && !cells.empty()) column = std::max(column, cells.back().column);
+      while (!taken.insert(column).second) ++column;
+    }
     cells.push_back({object, column});
+    for (const uint16_t covered : coveredBy(cells.back())) taken.insert(covered);
   }
   return cells;
 }

@@ -1,6 +1,6 @@
 // Which column of a sheet an object stands in. The columns are those of the objects of one area.
 #pragma once
-#include <map>
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -19,13 +19,13 @@ class SheetColumns {
  public:
   SheetColumns(const ExportReportInfo&, const ExportSheetOptions&);
 
-  // The columns of the values of a subreport's records, by the left edges of these values.
-  using Edges = std::map<int32_t, uint16_t>;
-
-  // Places objects in a row: where the records have their edge, or else near it, in columns that are not
-  // taken yet. `offset` is the left edge of the subreport that they belong to.
+  // Places objects in a row. What begins or ends with a value of the records stands in its column; the others
+  // take columns that are left, near their edge. `offset` is the left edge of the subreport around them.
   std::vector<SheetCell> place(const std::vector<const ExportReportObjectInfo*>&, int32_t offset,
-                               std::set<uint16_t>& taken, const Edges& = {}) const;
+                               std::set<uint16_t>& taken, const std::vector<SheetCell>& records = {}) const;
+
+  // The columns that lie below a picture. Texts there could not be read.
+  std::vector<uint16_t> coveredBy(const SheetCell&) const;
 
   struct Column {
     int32_t left, width;  // 0: of a chart or a title, which lies over the empty columns behind it
@@ -36,15 +36,20 @@ class SheetColumns {
 
  private:
   void addArea(const ExportAreaInfo&);
-  static bool endsWith(const ExportReportObjectInfo&, int32_t offset, const Column&);
+  void addBeforeValues(const ExportReportInfo&);
   void addAtEdge(const ExportReportObjectInfo&);
   Column columnOf(const ExportReportObjectInfo&) const;
-  uint16_t columnFor(const ExportReportObjectInfo&, int32_t offset, const Edges&, uint16_t before) const;
+  std::optional<uint16_t> columnOfValues(const ExportReportObjectInfo&, const std::vector<SheetCell>&) const;
+  int32_t widthOf(uint16_t column) const;
 
   const bool isTabular_;
   bool titlesHaveWidth_ = true;
   std::vector<Column> columns_;
 };
+
+// The area whose objects are the values of the records. Where no details show, those of a group stand for
+// them. Null: the report shows neither.
+const ExportAreaInfo* areaOfRecords(const ExportReportInfo&);
 
 // The number by which a client chooses an area of this kind; 0 if he cannot.
 uint16_t areaTypeOf(ExportAreaKind);

@@ -71,51 +71,54 @@ SheetPlan::SheetPlan(const ExportReportInfo& report, const ExportSheetOptions& o
     : columns_(columns),
       isTabular_(options.tabular),
       offset_(offset),
-      edges_(edgesOfRecords(report)),
+      records_(cellsOfRecords(report)),
       values_(placesOfValues(report)) {
   for (const ExportAreaInfo* area : report.areas) isTabular_ ? planTabular(*area) : planLines(*area);
 }
 
 // ---- The columns of the records
 
-SheetColumns::Edges SheetPlan::edgesOf(const ExportAreaInfo& area) const {
-  SheetColumns::Edges edges;
+std::vector<SheetCell> SheetPlan::cellsOf(const ExportAreaInfo& area) const {
+  std::vector<SheetCell> cells;
   std::set<uint16_t> taken;
   for (const ExportSectionInfo* section : area.sections) {
     if (!mayShow(*section->format)) continue;
     for (const Line& line : cellLinesOf(*section)) {
       if (!isTabular_) taken.clear();
-      for (const SheetCell& cell : columns_.place(line, offset_, taken))
-        edges.try_emplace(cell.object->left, cell.column);
+      std::ranges::copy(columns_.place(line, offset_, taken), std::back_inserter(cells));
     }
   }
-  return edges;
+  return cells;
 }
 
 // A subreport may have more columns than the report around it. Its totals then stand below the values that
 // they sum up, and not in the last column of the report. Where it shows no records, its fullest area decides.
-SheetColumns::Edges SheetPlan::edgesOfRecords(const ExportReportInfo& report) const {
-  SheetColumns::Edges ofFullest;
+std::vector<SheetCell> SheetPlan::cellsOfRecords(const ExportReportInfo& report) const {
+  if (const ExportAreaInfo* area = areaOfRecords(report)) return cellsOf(*area);
+  std::vector<SheetCell> ofFullest;
   for (const ExportAreaInfo* area : report.areas) {
     if (!mayShow(*area->format)) continue;
-    SheetColumns::Edges edges = edgesOf(*area);
-    if (area->kind == ExportAreaKind::Details && !edges.empty()) return edges;
-    if (edges.size() > ofFullest.size()) ofFullest = std::move(edges);
+    std::vector<SheetCell> cells = cellsOf(*area);
+    if (cells.size() > ofFullest.size()) ofFullest = std::move(cells);
   }
   return ofFullest;
 }
 
 // ---- The rows
 
+// All sections share the columns. So headings find theirs before a title above them takes one.
 void SheetPlan::planTabular(const ExportAreaInfo& area) {
+  Line all;
+  for (const ExportSectionInfo* section : area.sections)
+    if (mayShow(*section->format))
+      for (const Line& line : cellLinesOf(*section)) all.insert(all.end(), line.begin(), line.end());
   std::set<uint16_t> taken;
+  const std::vector<SheetCell> cells = columns_.place(all, offset_, taken, records_);
   for (const ExportSectionInfo* section : area.sections) {
     PlannedRow& row = rows_[section].emplace_back();
-    for (const Line& line : cellLinesOf(*section)) addLine(row, *section, line, taken);
+    for (const Line& line : cellLinesOf(*section)) addLine(row, *section, line, cells);
+    findFreeColumns(area, row, taken, /*isWholeRecord=*/true);
   }
-  // Only now all columns are known that the other sections take.
-  for (const ExportSectionInfo* section : area.sections)
-    findFreeColumns(area, rows_[section].front(), taken, /*isWholeRecord=*/true);
 }
 
 void SheetPlan::planLines(const ExportAreaInfo& area) {
@@ -124,14 +127,22 @@ void SheetPlan::planLines(const ExportAreaInfo& area) {
     if (mayShow(*section->format))
       for (const Line& line : cellLinesOf(*section))
         lines += std::ranges::any_of(line, [](auto* object) { return hasCell(*object); });
-  for (const ExportSectionInfo* section : area.sections)
+  for (const ExportSectionInfo* section : area.sections) {
+    std::map<uint16_t, int32_t> pictures;  // the lower edges, by the columns that lie below them
     for (const Line& line : cellLinesOf(*section)) {
       PlannedRow& row = rows_[section].emplace_back();
       std::set<uint16_t> taken;
-      addLine(row, *section, line, taken);
+      for (const auto& [column, bottom] : pictures)
+        if (line.front()->top < bottom) taken.insert(column);
+      const std::vector<SheetCell> cells = columns_.place(line, offset_, taken, records_);
+      for (const SheetCell& cell : cells)
+        for (const uint16_t column : columns_.coveredBy(cell))
+          pictures[column] = cell.object->top + cell.object->height;
+      addLine(row, *section, line, cells);
       findFreeColumns(area, row, taken, /*isWholeRecord=*/lines <= 1);
       keepBeside(rows_[section], *line.front());
     }
+  }
 }
 
 // An address or a list of notes beside a subreport or a cross-tab stays together, and its records follow.
@@ -146,15 +157,13 @@ void SheetPlan::keepBeside(std::vector<PlannedRow>& rows, const ExportReportObje
 }
 
 void SheetPlan::addLine(PlannedRow& row, const ExportSectionInfo& section, const Line& line,
-                        std::set<uint16_t>& taken) const {
-  bool followsCell = !taken.empty();
-  for (const SheetCell& cell : columns_.place(line, offset_, taken, edges_)) {
+                        const std::vector<SheetCell>& cells) const {
+  for (const SheetCell& cell : cells) {
+    if (std::ranges::find(line, cell.object) == line.end()) continue;
     row.cells.push_back({.object = cell.object,
                          .column = cell.column,
-                         .followsCell = followsCell,
                          .changesLook = hasChangingLook(*cell.object),
                          .filledBox = filledBoxBehind(*cell.object, section)});
-    followsCell = true;
   }
   row.height = std::max(row.height, heightOf(line));
   for (const ExportReportObjectInfo* object : line)

@@ -19,7 +19,6 @@ struct PlannedCell {
   uint16_t column;
   uint16_t lastFreeColumn = 0;  // behind its own, up to which a long text may reach; 0: it keeps to its own
   bool isLabel = false;         // a heading, a name or another text that is no record's own value
-  bool followsCell = false;     // in its row
   bool changesLook = false;     // from record to record
   const ExportReportObjectInfo* filledBox = nullptr;  // on which it stands; null: on its section
 
@@ -56,19 +55,19 @@ class SheetPlan {
  private:
   using Line = std::vector<const ExportReportObjectInfo*>;
 
-  SheetColumns::Edges edgesOf(const ExportAreaInfo&) const;
-  SheetColumns::Edges edgesOfRecords(const ExportReportInfo&) const;
+  std::vector<SheetCell> cellsOf(const ExportAreaInfo&) const;
+  std::vector<SheetCell> cellsOfRecords(const ExportReportInfo&) const;
   void planTabular(const ExportAreaInfo&);
   void planLines(const ExportAreaInfo&);
   static void keepBeside(std::vector<PlannedRow>&, const ExportReportObjectInfo& firstOfLine);
-  void addLine(PlannedRow&, const ExportSectionInfo&, const Line&, std::set<uint16_t>& taken) const;
+  void addLine(PlannedRow&, const ExportSectionInfo&, const Line&, const std::vector<SheetCell>&) const;
   void findFreeColumns(const ExportAreaInfo&, PlannedRow&, const std::set<uint16_t>& taken,
                        bool isWholeRecord) const;
 
   const SheetColumns& columns_;
   const bool isTabular_;
   const int32_t offset_;
-  const SheetColumns::Edges edges_;
+  const std::vector<SheetCell> records_;
   const Places values_;  // of the records
   std::map<const ExportSectionInfo*, std::vector<PlannedRow>> rows_;
 };

@@ -29,6 +29,7 @@
 #include "sheet_cells.h"
 #include "support/cross_tab.h"
 #include "support/handles.h"
+#include "support/linked_tables.h"
 #include "support/test_pch.h"
 #include "support/turned_photo.h"
 
@@ -488,7 +489,7 @@ TEST_CASE("Headings keep to their values behind two fields that share one place"
     objects[object]->SetRect({left, 0, left + 1400, 240});
   handleOf<client::Report>(report.document()).Sections()["RH"].AddTextObject("Amount", 1500, 0);
   CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) ==
-        "C1 'Amount|A2 's|C2 2|A3 'r|C3 3|A4 'q|B4 'n3|C4 4|");
+        "B1 'Amount|A2 's|B2 2|A3 'r|B3 3|A4 'q|B4 4|C4 'n3|");
 }
 
 TEST_CASE("A narrow heading and a wide total that end with their values stand in the values' column") {
@@ -505,6 +506,83 @@ TEST_CASE("A narrow heading and a wide total that end with their values stand in
     CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) ==
           "B1 'Amount|A2 's|B2 2|C2 1|A3 'r|B3 3|C3 2|A4 'q|B4 4|C4 3|B5 =SUBTOTAL(9,B1:B4) 9|");
   }
+}
+
+TEST_CASE("Where details are hidden, headings and totals stand in the columns of the groups' values") {
+  KeptReport report(3);
+  report.details().GetDesignOptions().edit().suppress = true;
+  const client::Report shown = handleOf<client::Report>(report.document());
+  shown.AddGroup(0, shown.Database().Tables()[1].Fields().GetItemByName("City"), vrGCAnyValue,
+                 vrAscendingOrder);
+  const client::Sections sections = shown.Sections();
+  sections["RH"].AddTextObject("City", 0, 0).setWidth(1400);
+  for (const auto& [section, left] : {std::pair{"GF1", 2000}, {"RF", 1800}}) {
+    sections[section].AddSummaryFieldObject("{O.Amount}", vrSTSum, left, 0).setWidth(3000 - left);
+    sections[section].AddSummaryFieldObject("{O.Id}", vrSTSum, left + 1500, 0).setWidth(3000 - left);
+  }
+  sections["GF1"].AddFieldObject(shown.GroupNameFields()[1], 0, 0).setWidth(1400);
+  for (const auto& [text, left] : {std::pair{"Amount", 2200}, {"Id", 3700}}) {
+    const client::TextObject heading = sections["RH"].AddTextObject(text, left, 0);
+    heading.setWidth(800);
+    heading.setHorAlignment(vrRightAlign);
+  }
+  for (const int32_t tabular : {0, 1}) {
+    CAPTURE(tabular);
+    ExportSheetOptions options{.tabular = tabular, .worksheetFunctions = 0};
+    CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 8, &options)) ==
+          "A1 'City|B1 'Amount|C1 'Id|A2 'q|B2 4|C2 3|A3 'r|B3 3|C3 2|A4 's|B4 2|C4 1|B5 9|C5 6|");
+  }
+}
+
+TEST_CASE("Headings stand above their values, also below a title or beside the headings of groups") {
+  const struct { int32_t tabular, otherLeft, otherTop; } kCases[] = {{1, 0, 0}, {0, 400, 300}, {1, 400, 300}};
+  for (const auto& c : kCases) {
+    CAPTURE(c.tabular);
+    CAPTURE(c.otherLeft);
+    KeptReport report(1);
+    auto& objects = report.details().GetObjects();
+    for (const auto& [object, left] : {std::pair{0, 0}, {1, 1500}})
+      objects[object]->SetRect({left, 0, left + 1400, 240});
+    const client::Section header = handleOf<client::Report>(report.document()).Sections()["RH"];
+    header.AddTextObject("Other", c.otherLeft, c.otherTop).setWidth(3000);
+    for (const auto& [text, left] : {std::pair{"City", 0}, {"Amount", 1500}})
+      header.AddTextObject(text, left, 300).setWidth(1000);
+    ExportSheetOptions options{.tabular = c.tabular};
+    const std::string cells = cellsOf(LibraryExport("k7mxls").run(report.document(), 8, &options));
+    for (const char* cell : {"A1 'City|", "B1 'Amount|", "C1 'Other|", "A2 's|", "B2 2|"})
+      CHECK(countOf(cells, cell) == 1);
+  }
+}
+
+TEST_CASE("What stands to the left of all records has a column before them") {
+  KeptReport report(2);
+  auto& objects = report.details().GetObjects();
+  for (const auto& [object, left] : {std::pair{0, 1500}, {1, 3000}})
+    objects[object]->SetRect({left, 0, left + 1400, 240});
+  const client::Section header = handleOf<client::Report>(report.document()).Sections()["RH"];
+  for (const auto& [text, left] : {std::pair{"Country", 0}, {"City", 1500}, {"Amount", 3000}})
+    header.AddTextObject(text, left, 0).setWidth(1000);
+  for (const int32_t tabular : {0, 1}) {
+    ExportSheetOptions options{.tabular = tabular};
+    CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 8, &options)) ==
+          "A1 'Country|B1 'City|C1 'Amount|B2 's|C2 2|B3 'r|C3 3|");
+  }
+}
+
+TEST_CASE("A subreport's total that has more room than its values stands below them") {
+  SalesReport report;
+  const auto& objects = report.details().GetObjects();
+  for (int32_t i = 0; i < objects.GetSize(); ++i) objects[i]->SetRect({i * 3000, 0, i * 3000 + 2900, 240});
+  const client::Report inner = handleOf<client::Report>(report.document())
+                                   .Sections()["RF"]
+                                   .AddSubreportObject("Inner", 0, 0)
+                                   .OpenSubreport();
+  inner.Database().Tables().Add("Sales", {}, {}, {}, kSqlDriver, report.sales.server());
+  for (const char* section : {"D", "RF"}) inner.Sections()[section].setSuppress(false);
+  for (const auto& [field, left] : {std::pair{"{Sales.Id}", 0}, {"{Sales.Amount}", 1000}})
+    inner.Sections()["D"].AddFieldObject(field, left, 0).setWidth(900);
+  inner.Sections()["RF"].AddSummaryFieldObject("{Sales.Amount}", vrSTSum, 200, 0).setWidth(1700);
+  CHECK(countOf(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)), "|B9 =SUBTOTAL(9,B5:B8) ") == 1);
 }
 
 TEST_CASE("The number that names a group stands before its records, wherever its field ends") {
@@ -525,21 +603,17 @@ TEST_CASE("Each line of a section has a row, also within a frame and beside a li
   const TestFolder folder;
   const std::string logo = folder / "logo.png";
   writeFile(logo, writePng(Bitmap(64, 64)));
-  const std::pair<std::string, std::function<void(const Section&)>> kDrawings[] = {
-      {"frame",
-       [](const Section& in) {
-         in.AddBoxObject(0, 0, 5000, 900);
-       }},
-      {"line",
-       [](const Section& in) {
-         in.AddLineObject(0, 0, 0, 900);
-       }},
-      {"picture",
-       [&](const Section& in) {
-         in.AddPictureObject(logo, 0, 0).setHeight(900);
-       }},
+  const struct {
+    std::string name;
+    std::function<void(const Section&)> draw;
+    const char* cells;
+  } kDrawings[] = {
+      {"frame", [](const Section& in) { in.AddBoxObject(0, 0, 5000, 900); }, "B1 'Name|B2 'Street|B3 'Town|"},
+      {"line", [](const Section& in) { in.AddLineObject(0, 0, 0, 900); }, "B1 'Name|B2 'Street|B3 'Town|"},
+      {"picture", [&](const Section& in) { in.AddPictureObject(logo, 0, 0).setHeight(900); },
+       "C1 'Name|C2 'Street|C3 'Town|"},  // It covers the second column too.
   };
-  for (const auto& [name, draw] : kDrawings) {
+  for (const auto& [name, draw, cells] : kDrawings) {
     CAPTURE(name);
     KeptReport report(0);
     const Section header = handleOf<client::Report>(report.document()).Sections()["RH"];
@@ -549,7 +623,7 @@ TEST_CASE("Each line of a section has a row, also within a frame and beside a li
       header.AddTextObject(text, 2000, top).setHeight(240);
       top += 300;
     }
-    CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) == "B1 'Name|B2 'Street|B3 'Town|");
+    CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) == cells);
   }
 }
 

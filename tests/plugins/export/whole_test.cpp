@@ -152,7 +152,7 @@ TEST_CASE("Without records of its own, a report has its subreports in sheets and
 TEST_CASE("What a subreport finds out stands in the sections behind it, also in a tabular sheet") {
   WholeReport report;
   linesOf(report, report.definition().InsertSection(report.details().CreateSection(3)));
-  for (const auto& [tabular, column] : {std::pair{0, "|A"}, {1, "|J"}}) {
+  for (const auto& [tabular, column] : {std::pair{0, "|A"}, {1, "|I"}}) {
     CAPTURE(tabular);
     ExportSheetOptions options{.tabular = tabular};
     const std::string cells = cellsOf(LibraryExport("k7mxls").run(report.document(), 8, &options));
@@ -236,7 +236,7 @@ TEST_CASE("A record has one row in a tabular sheet where nothing behind its subr
   report.show(report.definition().InsertSection(report.details().CreateSection(3)), report.field("Sales.Id"));
   ExportSheetOptions options{.tabular = 1};
   const std::string cells = cellsOf(LibraryExport("k7mxls").run(report.document(), 8, &options));
-  for (const char* cell : {"|A3 1|", "|J3 1|", "|B4 'Chain|", "|A6 2|", "|J6 2|"})
+  for (const char* cell : {"|A3 1|", "|I3 1|", "|B4 'Chain|", "|A6 2|", "|I6 2|"})
     CHECK(countOf(cells, cell) == 1);
 }
 
