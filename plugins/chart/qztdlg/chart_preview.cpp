@@ -1,5 +1,6 @@
 #include "plugins/chart/qztdlg/chart_preview.h"
 
+#include "platform/base/units.h"
 #include "platform/draw/dc.h"
 
 namespace vr::chartDialogs {
@@ -18,9 +19,9 @@ void ChartPreview::OnPaint(CDC& dc) {
   const Rect place{all.left + kMargin, all.top + kMargin, all.right - kMargin, all.bottom - kMargin};
   if (place.width() <= 0 || place.height() <= 0) return;
 
-  // So many pixels count as an inch, which makes texts and lines smaller with the chart.
-  const int inch = std::max(place.width() / kChartInches, 1);
-  const ChartPort port{dc.handle(), {inch, inch}};
+  // As wide as in a report, which makes texts and lines smaller with the chart.
+  constexpr int32_t kWidth = kChartInches * kTwipsPerInch;
+  const ChartPort port{dc.handle(), {kWidth, std::max(kWidth * place.height() / place.width(), 1)}};
   ChartDrawing* drawing = chart_.drawing();
   // Drawing notes in a graph where things stand, so it is done with another copy.
   const OwnGraph drawn(chartBridge::Clone_TIFFGraph(chart_.graph()));

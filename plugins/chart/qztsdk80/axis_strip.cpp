@@ -8,7 +8,8 @@ namespace vr::chartEngine {
 namespace {
 
 constexpr double kGap = 3, kBetween = 2;  // points: from the labels to the title, and between two of them
-constexpr double kSlant = 45, kUpright = 90;
+// Degrees. At 45, a hair decides whether readers of a PDF take a text as lying or as standing.
+constexpr double kSlant = 44.9, kUpright = 90;
 constexpr double kMostShift = .12;  // of the plot's length, that it gives way to slanted labels beside it
 constexpr size_t kMostLines = 3;
 constexpr double kRounding = .01;   // points

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/base/units.h"
 #include "plugins/chart/qztsdk80/drawing.h"
 #include "plugins/chart/qztsdk80/exports.h"
 #include "plugins/chart/qztsdk80/layout.h"
@@ -24,20 +25,21 @@ CDC* contextOf(const ChartDrawing& drawing) {
   return drawing.port.context ? CDC::from(drawing.port.context) : nullptr;
 }
 
-Size unitsPerInch(const ChartDrawing& drawing) {
+PointF sizeInPoints(const ChartDrawing& drawing) {
   constexpr int kScreen = 96;
-  const Size given = drawing.port.unitsPerInch;
-  if (given.cx > 0 && given.cy > 0) return given;
+  const Size twips = drawing.port.twips;
+  if (twips.cx > 0 && twips.cy > 0)
+    return {double(twips.cx) / kTwipsPerPoint, double(twips.cy) / kTwipsPerPoint};
   const CDC* dc = contextOf(drawing);
-  return dc ? Size{dc->GetDeviceCaps(LOGPIXELSX), dc->GetDeviceCaps(LOGPIXELSY)} : Size{kScreen, kScreen};
+  return {drawing.destination.width() * kPointsPerInch / (dc ? dc->GetDeviceCaps(LOGPIXELSX) : kScreen),
+          drawing.destination.height() * kPointsPerInch / (dc ? dc->GetDeviceCaps(LOGPIXELSY) : kScreen)};
 }
 
 ChartStatus layOut(ChartDrawing* drawing, ChartGraph* graph) {
   if (!drawing || !graph || drawing->destination.empty()) return kChartFailed;
   return attempt([&] {
-    const Size resolution = unitsPerInch(*drawing);
-    graph->layout = chartEngine::layOut(*graph, drawing->destination.width() * kPointsPerInch / resolution.cx,
-                                        drawing->destination.height() * kPointsPerInch / resolution.cy);
+    const PointF size = sizeInPoints(*drawing);
+    graph->layout = chartEngine::layOut(*graph, size.x, size.y);
     const Layout& layout = *graph->layout;
     auto virtualUnits = [](double points, double all) {
       return int16_t(std::lround(points / all * kVirtualExtent));

@@ -60,11 +60,12 @@ std::string plainNumber(double value) {
 
 // ---- Drawing
 
+// Whatever a device's units are, the same chart has the same layout.
 void DSChartInterface::setTarget(QMDrawContext& context, const Rect& place) {
   const Rect destination = context.TwipsRectToDevice(place);
   ChartPort port;
   if (CDC* dc = context.GetDC()) port.context = dc->handle();
-  port.unitsPerInch = context.TwipsSizeToDevice({kTwipsPerInch, kTwipsPerInch});
+  port.twips = place.size();
   chartBridge::DESetDestRect(drawing_, &destination);
   chartBridge::DESetPortInfo(drawing_, &port, ChartPortMode::Device);
 }

@@ -66,7 +66,7 @@ inline constexpr int16_t kRangeSeriesBase = 5, kRangeGroupBase = 3;
 enum class ChartPortMode : int32_t { Device = 1, Export = 3 };
 struct ChartPort {
   HDC context = 0;
-  Size unitsPerInch;  // of the destination, with the zoom; 0: as the context has them
+  Size twips;  // the destination's size without the zoom, not rounded to units; 0: as the context has it
 };
 
 struct ChartFilePath {  // an open file

@@ -1,4 +1,7 @@
 // The engine as its callers see it: by its entries.
+#include <cmath>
+#include <numbers>
+
 #include "charts.h"
 #include "platform/draw/bitmap.h"
 #include "plugins/chart/qztsdk80/data.h"
@@ -113,7 +116,7 @@ TEST_CASE("a graph draws itself within its rectangle") {
     CHECK(dc.GetPixel(outside) == rgb(1, 1, 1));
 }
 
-TEST_CASE("the size of a font is true at any zoom") {
+TEST_CASE("a graph has its true size and fonts at any zoom") {
   Chart chart;
   chart.fill({{4, 7}});
   SetGraphTitle(chart.graph, "Title");
@@ -121,12 +124,23 @@ TEST_CASE("the size of a font is true at any zoom") {
   SetGraphAttr(chart.graph, kChartElements, ChartObject::Title, kAllChartSeries, kNoChartElement,
                attribute::FontSize.number, &size);
   for (int zoom : {1, 2, 5}) {
-    const ChartPort port{0, {96 * zoom, 96 * zoom}};
+    const ChartPort port{0, {6007, 4493}};  // 400.5 by 299.5 pixels of a screen
     DESetPortInfo(chart.drawing, &port, ChartPortMode::Device);
     REQUIRE(chart.layOut({0, 0, 400 * zoom, 300 * zoom}) == kChartDone);
-    CHECK(chart.graph->layout->width == 300);
+    CHECK(chart.graph->layout->width == 6007 / 20.);
     CHECK(chart.graph->layout->find(ChartElement{ChartObject::Title})->text->font.size == 20);
   }
+}
+
+TEST_CASE("Readers of a PDF take slanted names as lying, also where the chart is a hair higher") {
+  Chart chart;
+  chart.fill({{4, 7, 5, 6}});
+  for (int group = 0; group < 4; ++group) SetGraphGroupsLabel(chart.graph, group, "10/11/2024 and later");
+  REQUIRE(chart.layOut({0, 0, 200, 200}) == kChartDone);
+  const double angle =
+      chart.graph->layout->find(ChartElement{ChartObject::GroupLabels, kNoChartElement, 1})->text->angle;
+  CHECK(angle > 30);
+  CHECK(std::tan(angle * std::numbers::pi / 180) < 1 / 1.001);
 }
 
 TEST_CASE("handles of selected elements answer to the mouse") {
