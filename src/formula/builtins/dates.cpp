@@ -5,7 +5,6 @@
 #include "formula/builtins/builtin.h"
 #include "formula/builtins/numbers.h"
 #include "formula/compile/text_length.h"
-#include "formula/values/compare.h"
 #include "platform/system/locale.h"
 #include "platform/system/names.h"
 
@@ -230,7 +229,7 @@ bool dateDiff(FLCall& call) {
   if (!firstDay) return call.ReportArgumentOutOfRange("DateDiff", 4);
   const FLDateIntervalCode* interval = intervalOf(call[0]);
   if (!interval) return call.ReportArgumentOutOfRange("DateDiff", 1);
-  const DateTime from = FLMomentOf(call[1]), to = FLMomentOf(call[2]);
+  const DateTime from = call[1].when(), to = call[2].when();
   if (interval->unit == Unit::Seconds)
     return call.ReturnNumber(double(timeBoundaries(from, to, interval->size)));
   if (from.day == kNoDate || to.day == kNoDate) return call.ReturnNumber(0);

@@ -105,7 +105,9 @@ bool FLFrame::subtractTimes() {
 
 // The whole seconds are divided once: so a difference of one hour, times 24, is exactly 1.
 bool FLFrame::subtractDateTimes() {
-  const DateTime a = FLMomentOf(top(1)), b = FLMomentOf(top());
+  DateTime a = top(1).when(), b = top().when();
+  // The name of a group of days has no time. A date, which is a midnight here, still tells how old it is.
+  if (a.seconds <= 0 && b.seconds <= 0) a.seconds = b.seconds = 0;
   const bool alike =
       (a.day == kNoDate) == (b.day == kNoDate) && (a.seconds == kNoTime) == (b.seconds == kNoTime);
   const double seconds = (double(a.day) - b.day) * kSecondsPerDay + (double(a.seconds) - b.seconds);

@@ -33,8 +33,9 @@ std::string_view withoutTrailingSpace(std::string_view text) {
                                             bool caseSensitive) {
   if (left.isNumeric()) return amountInFormulas(left.scaled()) <=> amountInFormulas(right.scaled());
   if (left.is(FLRunKind::String)) return orderOfTexts(left.text(), right.text(), caseSensitive);
+  // The name of a group of days, or of longer periods, has no time: it is where its first day begins.
   if (left.is(FLRunKind::DateTime) && left.day() == right.day())
-    return FLMomentOf(left).seconds <=> FLMomentOf(right).seconds;
+    return std::max(left.seconds(), 0) <=> std::max(right.seconds(), 0);
   return left.integer() <=> right.integer();
 }
 

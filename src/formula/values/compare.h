@@ -1,8 +1,6 @@
 // How formulas compare values. Texts are ordered as the user's region sorts them, and white space at their
 // ends does not count.
 #pragma once
-#include <algorithm>
-
 #include "formula/values/run_value.h"
 
 namespace vr {
@@ -13,13 +11,6 @@ enum class FLComparison : uint8_t {
   Always = 20,
 };
 // clang-format on
-
-// The name of a group of days, or of longer periods, has no time: it is where its first day begins.
-inline DateTime FLMomentOf(const FLRunValue& dateTime) {
-  DateTime when = dateTime.when();
-  if (when.day != kNoDate) when.seconds = std::max(when.seconds, 0);
-  return when;
-}
 
 bool FLCompareStrings(std::string_view left, FLComparison, std::string_view right, bool caseSensitive);
 

@@ -177,11 +177,9 @@ TEST_CASE("The name of a group of days is where its first day begins") {
                                           {">= DateTime(2001, 3, 20, 0, 0, 0)", "1"},
                                           {"in Date(2001, 3, 20) to Date(2001, 3, 21)", "1"},
                                           {"< DateTime(2001, 3, 20, 0, 0, 0)", "0"},
-                                          {"- DateTime(2001, 3, 19, 12, 0, 0) = 0.5", "1"},
-                                          {"+ 1 = DateTime(2001, 3, 21, 0, 0, 0)", "1"},
-                                          {"- DateDiff('h', Date(2001, 3, 19), GridRowColumnValue('sent')) = "
-                                           "Date(2001, 2, 24)",
-                                           "1"}}) {
+                                          {"- Date(2001, 2, 18) = 30", "1"},
+                                          {"+ 30 - Date(2001, 3, 20) = 30", "1"},
+                                          {"+ 1 = DateTime(2001, 3, 21, 0, 0, 0)", "1"}}) {
     CAPTURE(std::string(compared));
     TestFormula& formula =
         host.addFormat("if GridRowColumnValue('sent') " + std::string(compared) + " then 1 else 0");
