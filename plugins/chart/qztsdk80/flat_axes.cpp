@@ -29,7 +29,7 @@ double placeOf(const Plot& plot, double value, size_t axis) {
 FlatAxes::FlatAxes(Plot& plot, const RectF& area) {
   // Where there is little room, the data are worth more than the axes' titles, and these more than labels.
   for (bool withTitles : {true, false}) {
-    makeStrips(plot, withTitles);
+    makeStrips(plot, area, withTitles);
     fit(plot, area);
     bool hasMoreRoom = false;
     for (AxisStrip& strip : strips_)
@@ -47,7 +47,7 @@ FlatAxes::FlatAxes(Plot& plot, const RectF& area) {
   plot.frame = area;
 }
 
-void FlatAxes::makeStrips(const Plot& plot, bool withTitles) {
+void FlatAxes::makeStrips(const Plot& plot, const RectF& area, bool withTitles) {
   const ChartGraph& graph = plot.graph;
   auto title = [&](Title which, ChartAttribute<int16_t> shown) {
     return withTitles && graph.get(shown) ? graph.titles[size_t(which)] : std::string();
@@ -56,10 +56,11 @@ void FlatAxes::makeStrips(const Plot& plot, bool withTitles) {
   // Labels leave room for those around the corner, and for markers on the edges.
   const bool hasNumbers = plot.axes.kind == Axes::Numbers;
   const double beside = hasNumbers ? plot.markerSize() / 2 + 1 : kLabelGap;
-  const double across =
-      hasNumbers || plot.axes.pointsOnEdges
-          ? std::max(beside, measure("0", plot.font(ChartObject::DataLabels)).height() / 2 + 1)
-          : kLabelGap;
+  const double lineHeight = measure("0", plot.font(ChartObject::DataLabels)).height();
+  // Of very many groups the first one stands at the edge, too.
+  const bool startsOnEdge = hasNumbers || plot.axes.pointsOnEdges ||
+                            (v ? area.width() : area.height()) < plot.data.groups() * lineHeight / 2;
+  const double across = startsOnEdge ? std::max(beside, lineHeight / 2 + 1) : kLabelGap;
   strips_.clear();
   strips_.emplace_back(plot, v ? Side::Bottom : Side::Left, ChartObject::GroupLabels,
                        ChartObject::GroupsTitle, title(Title::Groups, attribute::ShowGroupsTitle),

@@ -18,7 +18,7 @@ class FlatAxes {
   struct Room {
     double left = 0, top = 0, right = 0, bottom = 0;
   };
-  void makeStrips(const Plot&, bool withTitles);
+  void makeStrips(const Plot&, const RectF& area, bool withTitles);
   void fit(Plot&, const RectF& area);  // finds the frame that leaves the strips their room
   void fill(Plot&, const RectF& area);
   Room needed() const;

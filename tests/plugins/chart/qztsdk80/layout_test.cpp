@@ -97,6 +97,35 @@ TEST_CASE("a small radar chart keeps the names of its groups, and its scale") {
     }
 }
 
+TEST_CASE("both axes show where they begin, however many names there are") {
+  for (const char* type : {"bars", "solid bars", "lines", "lines with markers", "stacked areas"})
+    for (const int16_t isVertical : {1, 0})
+      for (const size_t groups : {2, 14, 60, 150, 365})
+        for (const Size& size : {Size{250, 165}, {450, 300}, {520, 260}}) {
+          Row values(groups);
+          std::vector<std::string> days(groups);
+          for (size_t g = 0; g < groups; ++g) {
+            values[g] = 1'000. + double(g * 7919 % 9'000);
+            days[g] = std::to_string(g % 12 + 1) + "/" + std::to_string(g % 28 + 1) + "/2026";
+          }
+          ChartGraph graph = graphOf(typeNamed(type).code, {values}, days, {"Sales"});
+          useType(graph, typeNamed(type));
+          graph.set(attribute::IsVertical, isVertical);
+          bool showsZero = false, showsFirst = false;
+          const auto layout = layOut(graph, size.cx, size.cy);
+          for (const Shape& shape : layout->shapes) {
+            showsZero |= shape.element.object == ChartObject::DataLabels && shape.text->text == "0";
+            showsFirst |= shape.element.object == ChartObject::GroupLabels && shape.element.group == 0;
+          }
+          CAPTURE(std::string(type));
+          CAPTURE(isVertical);
+          CAPTURE(groups);
+          CAPTURE(size.cx);
+          CHECK(showsZero);
+          CHECK(showsFirst);
+        }
+}
+
 TEST_CASE("hard data in every type of chart") {
   for (const HardData& data : hardData())
     for (const KnownType& type : knownTypes())
