@@ -75,6 +75,21 @@ bool Plot::showsSizes(int series) const {
   return labels_[size_t(series)] & kLabelSize;
 }
 
+// Whether two bars beside each other end so near the same height that their labels stand in one line.
+bool Plot::neighboursEndAlike() const {
+  std::optional<double> last;  // points; none before the first bar, and after a missing one
+  for (int g = 0; g < data.groups(); ++g)
+    for (int s = 0; s < data.series(); ++s) {
+      const int axis = dataAxisOf(s);
+      std::optional<double> end;
+      if (const auto value = data.value(s, g); value && showsLabels(s))
+        end = at(g + .5, scales[size_t(axis)].clamp(*value), axis).y;
+      if (end && last && std::abs(*end - *last) < labelHeight_) return true;
+      last = end;
+    }
+  return false;
+}
+
 // Flat axes call this again whenever they have changed the frame.
 double Plot::fitLabels() {
   labelSize_ = 1;
@@ -93,8 +108,11 @@ double Plot::fitLabels() {
   }
   double beside = markerSize() / 2;
   if (axes.labelPart > 0) {
-    const double room = (isVertical ? frame.width() : frame.height()) / data.groups() * axes.labelPart;
-    labelsUpright_ = isVertical && *widestLabel_ > room;
+    const double pitch = (isVertical ? frame.width() : frame.height()) / data.groups(),
+                 room = pitch * axes.labelPart;
+    labelsUpright_ =
+        isVertical && (*widestLabel_ > room ||
+                       (*widestLabel_ + kBesideText > std::min(pitch, room) && neighboursEndAlike()));
     const double size = isVertical && !labelsUpright_ ? 1 : room / labelHeight_;
     if (size * kTight < kSmallest) return 0;
     labelSize_ = std::clamp(size, kSmallest, 1.);

@@ -57,6 +57,22 @@ TEST_CASE("labels of bars stand all the same way") {
   }
 }
 
+TEST_CASE("bars that end alike have labels that all stand the same way, however wide the chart is") {
+  const std::vector<std::vector<Row>> sales{{{61671, 60993, 60407, 58763, 416293}},
+                                            {{37254, 45520, 35736, 40471, 44270, 46675, 53292, 59898}},
+                                            {{52100, 51800, 49900}, {50700, 53400, 48200}}};
+  for (const char* type : {"bars", "solid bars"})
+    for (const std::vector<Row>& rows : sales)
+      for (double width = 150; width < 600; width += 3) {
+        const auto labels = textsOf(*layOut(labelled(type, rows), width, 165), ChartObject::RiserLabel);
+        CAPTURE(std::string(type));
+        CAPTURE(rows[0][0].value());
+        CAPTURE(width);
+        CHECK(labels.size() == rows.size() * rows[0].size());
+        CHECK(std::ranges::all_of(labels, [&](const Text& label) { return label.angle == labels[0].angle; }));
+      }
+}
+
 TEST_CASE("labels cover no line, and none stands among the numbers of an axis") {
   constexpr double kStep = .5, kInside = .1;  // points
   std::vector<Row> rows(5, Row(12));
