@@ -20,6 +20,19 @@ constexpr double kSmallWidth = 36;
 constexpr double kNameGap = 3, kRoomGap = 6;      // points
 constexpr double kGapPart = .1, kMostNames = .3;  // of a pie's room
 
+// The last decimal that all amounts of a legend have if their format names none: whole ones have no decimals,
+// others cents, or more digits where all of them are small.
+double stepOf(const std::vector<double>& amounts) {
+  constexpr double kCent = .01, kTolerance = 1e-9;
+  double largest = 0;
+  bool areWhole = true;
+  for (const double amount : amounts) {
+    largest = std::max(largest, std::abs(amount));
+    areWhole &= std::abs(amount - std::round(amount)) <= kTolerance * std::max(1., std::abs(amount));
+  }
+  return areWhole ? 1 : std::min(kCent, std::pow(10, std::floor(std::log10(largest)) - 2));
+}
+
 struct Pie {
   int group;
   double sum;
@@ -157,9 +170,10 @@ std::vector<LabelText> Pies::legendTexts(const ChartGraph& graph, const ShownDat
       whole += std::abs(data.value(s, g).value_or(0));
     }
   }
+  const double step = stepOf(sums);
   std::vector<LabelText> texts;
   for (int s = 0; s < data.series(); ++s) {
-    std::string number = hasAmounts ? formatNumber(sums[size_t(s)], amountFormat) : std::string();
+    std::string number = hasAmounts ? formatNumber(sums[size_t(s)], amountFormat, step) : std::string();
     if (hasPercents && whole > 0) {
       const std::string percent = percentText(sums[size_t(s)] / whole, format);
       number += hasAmounts ? " (" + percent + ")" : percent;

@@ -149,6 +149,25 @@ TEST_CASE("a small pie's legend keeps the names, and drops the numbers first") {
     }
 }
 
+TEST_CASE("the amounts in a pie's legend have the same decimals") {
+  struct Case {
+    Row amounts;
+    const char* legend;
+  };
+  for (const auto& [amounts, legend] : {Case{{25689.11, 64199.9}, "A  25,689.11|B  64,199.90|"},
+                                        {{771.5580925, 802.7846875}, "A  771.56|B  802.78|"},
+                                        {{306, 85}, "A  306|B  85|"},
+                                        {{.0125, .00333333}, "A  0.0125|B  0.0033|"}}) {
+    ChartGraph graph = pieOf("pie", amounts, {"A", "B"});
+    graph.set(attribute::PieLegend, kPieNamesAndAmounts);
+    std::string shown;
+    const auto layout = layOut(graph, 400, 200);
+    for (const Shape& shape : layout->shapes)
+      if (shape.element.object == ChartObject::LegendText) shown += shape.text->text + "|";
+    CHECK(shown == legend);
+  }
+}
+
 TEST_CASE("pies in proportion are as large as their sums, and stand in rows") {
   ChartGraph graph = graphOf(typeNamed("proportional pies").code, {{10, 40, 20, 30}, {10, 40, 30, 10}});
   graph.set(attribute::PiesInRow, 2);
