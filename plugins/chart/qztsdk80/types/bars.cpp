@@ -44,20 +44,25 @@ void Bars::labelBar(Plot& plot, const Bar& labelled, double widths, const Area& 
   LabelPlace beyond{end, out};
   (plot.isVertical ? beyond.width : beyond.height) = (plot.isVertical ? bar.width() : bar.height()) * widths;
   const LabelPlace within{end, in, bar.width(), bar.height(), area};
+  // The bar's own upper or right side lies beyond its upper or right end, and so may a higher neighbour's.
+  const PointF side =
+      plot.isVertical ? PointF{plot.depth.x / 2, plot.depth.y} : PointF{plot.depth.x, plot.depth.y / 2};
+  // Below the lowest bars stand the groups' names, so the labels of these may go to where the bars begin.
+  LabelPlace atStart = beyond;
+  atStart.at = (plot.isVertical ? PointF{middle.x, bar.top} : PointF{bar.right, middle.y}) + side;
+  atStart.side = in;
+  const LabelPlace& instead = isDown ? atStart : beyond;
   if (!(plot.depth.x > 0)) {
     // Where the bars are too thin, those that end beyond their neighbours still have labels.
     LabelPlace clear{.at = end, .side = out, .isClearOfBars = true};
     (plot.isVertical ? clear.width : clear.height) =
         (plot.isVertical ? plot.frame.width() : plot.frame.height()) / plot.data.groups();
-    return plot.addValueLabel(series, group, {beyond, within, clear});
+    return plot.addValueLabel(series, group, {beyond, within, instead, clear});
   }
-  // The bar's own upper or right side lies there, and so may a higher neighbour's.
-  if (!isDown)
-    beyond.at = end + (plot.isVertical ? PointF{plot.depth.x / 2, plot.depth.y}
-                                       : PointF{plot.depth.x, plot.depth.y / 2});
-  beyond.needsPaper = plot.data.series() > 1;
-  if (beyond.needsPaper) return plot.addValueLabel(series, group, {within, beyond});
-  plot.addValueLabel(series, group, {beyond, within});
+  if (!isDown) beyond.at = end + side;
+  beyond.needsPaper = atStart.needsPaper = plot.data.series() > 1;
+  if (beyond.needsPaper) return plot.addValueLabel(series, group, {within, beyond, instead});
+  plot.addValueLabel(series, group, {beyond, within, instead});
 }
 
 Axes Bars::axes(const ChartGraph& graph, const ShownData& data) const {

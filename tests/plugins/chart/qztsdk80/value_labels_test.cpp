@@ -73,6 +73,24 @@ TEST_CASE("bars that end alike have labels that all stand the same way, however 
       }
 }
 
+TEST_CASE("gains and losses have their labels in a small chart too") {
+  const std::vector<std::vector<Row>> results{
+      {{-2416, -2214, -633, -4759, -2897, 3102, 3888, 1184, -1434, -4655}},
+      {{-45701, -52282, -61671, -60407, -46921, -48475, -51167, -57553}},
+      {{-589, 2109, -842, 373}, {3364, -1982, -4689, 2656}, {-2584, -222, -10175, 3091}}};
+  for (const char* type : {"bars", "solid bars"})
+    for (const int16_t isVertical : {1, 0})
+      for (const std::vector<Row>& rows : results) {
+        ChartGraph graph = labelled(type, rows);
+        graph.set(attribute::IsVertical, isVertical);
+        CAPTURE(std::string(type));
+        CAPTURE(isVertical);
+        CAPTURE(rows[0][0].value());
+        CHECK(textsOf(*layOut(graph, 250, 165), ChartObject::RiserLabel).size() ==
+              rows.size() * rows[0].size());
+      }
+}
+
 TEST_CASE("labels cover no line, and none stands among the numbers of an axis") {
   constexpr double kStep = .5, kInside = .1;  // points
   std::vector<Row> rows(5, Row(12));
