@@ -104,9 +104,7 @@ std::string TextJob::withTabs(const TextRow& row) {
   std::string line;
   for (const TextCell& cell : row.cells) {
     if (&cell != row.cells.data()) line += '\t';
-    const size_t start = line.size();
-    line += cell.text;
-    if (row.cells.size() > 1) std::replace(line.begin() + ptrdiff_t(start), line.end(), '\t', ' ');
+    line += row.cells.size() > 1 ? withoutTabs(cell.text) : cell.text;
   }
   return line;
 }

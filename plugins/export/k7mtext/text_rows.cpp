@@ -186,7 +186,7 @@ class RowCollector {
     TextCell cell{object.rect, box.bottom, box.left, box.right, Anchor::Left, ""};
     for (const PageLine& line : object.lines) {
       if (!cell.text.empty() && !cell.text.ends_with(' ')) cell.text += ' ';
-      cell.text += typed(line);
+      cell.text += withoutTabs(typed(line));
     }
     add(std::move(cell));
   }
@@ -260,6 +260,16 @@ bool mayShowText(const ExportReportObjectInfo& object) {
 }
 
 }  // namespace
+
+std::string withoutTabs(std::string_view text) {
+  std::string all;
+  for (const char c : text)
+    if (c != '\t')
+      all += c;
+    else if (!all.empty() && !all.ends_with(' '))
+      all += ' ';
+  return all;
+}
 
 void KnownObjects::add(const ExportReportInfo& report, const std::string& subreport) {
   for (const ExportAreaInfo* area : report.areas)

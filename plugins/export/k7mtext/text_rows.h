@@ -60,4 +60,7 @@ class KnownObjects {
 // its texts, so that the values of one object come in one column.
 std::vector<TextRow> textRowsOf(const PageContent&, const FontTable&, ShownSections, const KnownObjects*);
 
+// With one blank for the tabs between two words, and none for those before the first.
+std::string withoutTabs(std::string_view text);
+
 }  // namespace vr

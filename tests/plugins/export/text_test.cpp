@@ -128,6 +128,26 @@ TEST_CASE("What stands between the tabs of a text keeps its column, also behind 
         "Name\tDebit\tCredit\nBo\t5.00\nEve\t\t12.00\n山田\t\t7.00\n");
 }
 
+TEST_CASE("Tabs of a text leave one blank where the text is turned or stands beside others") {
+  KeptReport report(1);
+  report.details().GetDesignOptions().edit().suppress = true;
+  const auto header = handleOf<client::Report>(report.document()).Sections()["PH"];
+  const auto add = [&](const char* text, int32_t left, int32_t top) {
+    client::TextObject object = header.AddTextObject(text, left, top);
+    object.setWidth(2000);
+    object.setHeight(240);
+    return object;
+  };
+  add("17", 0, 0);
+  add("\tone\t\ttwo", 3000, 0);
+  client::TextObject turned = add("up\twards", 0, 400);
+  turned.setHeight(2000);
+  turned.setWidth(240);
+  turned.setTextRotationAngle(vrRotate90);
+  CHECK(LibraryExport("k7mtext").run(report.document(), 1) == "17\tone two\nup wards\n");
+  CHECK(LibraryExport("k7mtext").run(report.document(), 0).ends_with("\nup wards\n"));
+}
+
 TEST_CASE("Letters that are spaced on pages are whole words in a text file") {
   KeptReport report(1);
   report.details().GetDesignOptions().edit().suppress = true;
