@@ -171,7 +171,7 @@ class RowCollector {
       if (runs.empty()) continue;
       const std::string text = typed(part);
       add({object.rect, line.baseline, runs.front().x, runs.back().end(),
-           isNumber(text) ? Anchor::Right : Anchor::Left, text});
+           part.texts[0].tabs && isNumber(text) ? Anchor::Right : Anchor::Left, text});
     }
   }
 

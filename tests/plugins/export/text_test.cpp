@@ -111,7 +111,7 @@ TEST_CASE("What stands between the tabs of a text keeps its column, also behind 
   report.details().GetDesignOptions().edit().suppress = true;
   RDSection& header = *report.definition().GetSection(AreaKind::Page, 0, 0, true);
   int32_t top = 0;
-  for (const char* row : {"Name\tDebit\tCredit", "Bo\t5.00", "Eve\t\t12.00", "山田\t\t7.00"}) {
+  for (const char* row : {"Name\tDebit\tCredit", "Bo\t5.00", "Eve\t\t12.00", "山田\t\t7.00", "54321\t9.00"}) {
     auto text = RDTextObject::CreateWithText(
         &header, row, report.definition().GetFontManager()->GetFont({.face = "Arial", .size = 200}));
     ParagraphFormat& format = text->GetParagraphs()[0]->EditFormat();
@@ -123,9 +123,10 @@ TEST_CASE("What stands between the tabs of a text keeps its column, also behind 
         "Name           Debit          Credit\n"
         "Bo              5.00\n"
         "Eve                           12.00\n"
-        "山田                           7.00\n");
+        "山田                           7.00\n"
+        "54321           9.00\n");
   CHECK(LibraryExport("k7mtext").run(report.document(), 1) ==
-        "Name\tDebit\tCredit\nBo\t5.00\nEve\t\t12.00\n山田\t\t7.00\n");
+        "Name\tDebit\tCredit\nBo\t5.00\nEve\t\t12.00\n山田\t\t7.00\n54321\t9.00\n");
 }
 
 TEST_CASE("Tabs of a text leave one blank where the text is turned or stands beside others") {
