@@ -2,6 +2,8 @@
 
 #include <filesystem>
 
+#include "database/access/opened_database.h"
+#include "database/access/registry/driver_registry.h"
 #include "database/definition/database_definition.h"
 #include "platform/system/file.h"
 #include "report/bands/placed_objects.h"
@@ -151,6 +153,17 @@ void dropParameterSetsOf(RDReportDocument& subreport) {
       subreport.RemoveParameterSet(**set);
 }
 
+// A log-on ends with the last table that uses it, which may be one of the old subreport.
+void shareOpenSessions(RDReportDocument& fresh) {
+  const DBDatabaseDefinition& database = fresh.GetReportDefinition()->GetDatabaseDefinition();
+  for (const auto& table : database.GetOpenedDatabase().Connection().Tables()) {
+    if (!table->isServerTable || !table->logOn || table->session != kNoSession) continue;
+    const auto open = DBRegistry().FindSession(table->driverName, *table->logOn, DBLogOnMatch::User,
+                                               table->connectBuffer.get());
+    if (open && open->Admits(table->logOn->password)) table->session = open->handle;
+  }
+}
+
 // Nothing here can fail.
 void exchange(RDSubreportObject& object, RDReportDocument& old, RDReportDocument& fresh,
               SubreportLinks links) {
@@ -159,6 +172,7 @@ void exchange(RDSubreportObject& object, RDReportDocument& old, RDReportDocument
   dropParameterSetsOf(old);
   object.SetPromptingVarLinks(std::move(links));
   object.SetSubreportNumber(fresh.GetSubdocumentNumber());
+  shareOpenSessions(fresh);
   main.DestroySubdocument(old);
   fresh.SetModified(true);
   TellObjectChanged(object, ChangeObjectContent);

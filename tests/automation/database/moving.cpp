@@ -34,6 +34,7 @@
 #include "support/hosted_report.h"
 #include "support/query_maker.h"
 #include "support/report_over_table.h"
+#include "support/shown_words.h"
 #include "support/without_display.h"
 #include "support/xbase_tables.h"
 
@@ -1071,6 +1072,36 @@ TEST_CASE("A log-on ends with the last report that uses it, unless a program rel
     CHECK(DBRegistry().ListSessions().size() == before + stays);
     if (stays) logOff();
   }
+}
+
+TEST_CASE("A subreport that is imported again goes on with the log-on that only it has used") {
+  const SampleDatabase server(BackEnd::Postgres, kShop);
+  const TestFolder folder;
+  const std::string path = folder / "orders.rpt";
+  const client::Application application = client::Application::create();
+  {
+    const client::Report report = application.NewReport();
+    report.Database().Tables().Add("orders", {}, {}, {}, kSqlDriver, server.server(), {}, {}, kPostgresUser,
+                                   kPostgresPassword);
+    report.Sections()["D"].AddFieldObject("{orders.amount}", 0, 0);
+    report.Save(path);
+  }
+  application.LogOffServer(kSqlDriver, server.server(), {}, kPostgresUser);
+
+  const client::Report report = application.NewReport();
+  const client::SubreportObject object = report.Sections()["RF"].ImportSubreport(path, 0, 0);
+  documentOf(object.OpenSubreport().get()).importInfo.path = path;  // as the designer does
+  const auto words = [&] {
+    client::PageSource pages(report.get());
+    pages.Refresh();
+    return wordsOnPages(pages);
+  };
+  object.OpenSubreport().Database().Tables()[1].SetLogOnInfo(server.server(), {}, kPostgresUser,
+                                                             kPostgresPassword);
+  const std::string before = words();
+  CHECK(before.find("99.95") != before.npos);
+  CHECK(object.ReimportSubreport());
+  CHECK(words() == before);
 }
 
 TEST_CASE("A table that was added without a password is read again when its server was away") {
