@@ -1,3 +1,5 @@
+#include <sys/stat.h>
+
 #include <filesystem>
 
 #include "database/access/access_fixture.h"
@@ -36,6 +38,7 @@ struct OpeningTest : AccessTest {
 TEST_CASE_FIXTURE(OpeningTest, "A path is opened as what it is, or says why not") {
   writeFile(folder / "letter.txt", "Dear Ann, this is no table, however long it may be.");
   std::filesystem::create_directory(folder / "v1.dct");
+  REQUIRE(mkfifo((folder / "pipe.dbf").c_str(), 0600) == 0);  // Nobody will write into it.
   const struct {
     std::string path;
     ErrorCode result;
@@ -45,6 +48,7 @@ TEST_CASE_FIXTURE(OpeningTest, "A path is opened as what it is, or says why not"
       {folder / "shop.DCT", 0, DBOpenedKind::DictionaryDocument},
       {folder / "shop.2024.qry", 0, DBOpenedKind::QueryFile},
       {folder / "letter.txt", error::unknownDatabaseType, DBOpenedKind::Nothing},
+      {folder / "pipe.dbf", error::fileNotOpened, DBOpenedKind::Nothing},
       {folder / "missing.dbf", error::fileNotOpened, DBOpenedKind::Nothing},
   };
   for (const auto& c : cases) {

@@ -1,5 +1,7 @@
 #include "plugins/database/common/xbase/source_file.h"
 
+#include <filesystem>
+
 #include "framework/base/path.h"
 #include "framework/base/text.h"
 #include "platform/system/names.h"
@@ -20,6 +22,9 @@ DriverCode codeOfOpenFailure(int cause) {
 }  // namespace
 
 SourceFile::SourceFile(const std::string& path) : path_(path) {
+  std::error_code unreadable;
+  if (std::filesystem::is_other(path, unreadable))  // Opening a pipe might wait for ever.
+    throw Failure(DriverCode::FilePermission, textId::xbaseCannotOpen, {path});
   try {
     file_ = std::make_unique<CFile>(path, CFile::modeRead | CFile::shareDenyNone);
   } catch (const CFileException& failure) {
