@@ -1,5 +1,7 @@
 #include "framework/files/tlv_file.h"
 
+#include <filesystem>
+
 #include "framework/base/error.h"
 #include "framework/files/memory_file.h"
 
@@ -135,7 +137,12 @@ ErrorCode open(std::unique_ptr<QMTLVFile>& out, auto openFile) {
 }  // namespace
 
 ErrorCode QMOpenDiskFile(const std::string& path, uint32_t openFlags, std::unique_ptr<QMTLVFile>& out) {
-  return open<QMTLVDiskFile, QMFile>(out, [&](QMFile& file) { return file.Open(path, openFlags); });
+  return open<QMTLVDiskFile, QMFile>(out, [&](QMFile& file) {
+    std::error_code unreadable;
+    if (std::filesystem::is_other(path, unreadable))  // Opening a pipe might wait for ever.
+      throw CFileException(CFileException::accessDenied, path);
+    return file.Open(path, openFlags);
+  });
 }
 ErrorCode QMCreateStreamTLVFile(IStorage& storage, std::string_view name, std::unique_ptr<QMTLVFile>& out) {
   constexpr uint32_t kFlags = CFile::modeReadWrite | CFile::modeCreate | CFile::shareExclusive;

@@ -1,5 +1,7 @@
 #include "framework/files/tlv_file.h"
 
+#include <sys/stat.h>
+
 #include "framework/base/error.h"
 #include "framework/files/memory_file.h"
 #include "platform/storage/storage.h"
@@ -57,6 +59,8 @@ TEST_CASE("Records are written and found again on disk and in reports") {
   }
   CHECK(readFile(path).substr(0, 12) == "\1\0\3\0abc\x34\x12\0\0\3"s);
   CHECK(QMOpenDiskFile(folder / "missing", CFile::modeRead, file) == error::fileNotFound);
+  REQUIRE(mkfifo((folder / "pipe").c_str(), 0600) == 0);
+  CHECK(QMOpenDiskFile(folder / "pipe", CFile::modeRead, file) == error::accessDenied);
   CHECK(!file);
 }
 
