@@ -184,18 +184,16 @@ std::vector<std::vector<const ExportReportObjectInfo*>> linesOf(const ExportSect
   std::erase_if(objects, [](auto* object) { return object->kind == Line || object->kind == Box; });
   std::ranges::stable_sort(objects, {}, &ExportReportObjectInfo::top);
   std::vector<std::vector<const ExportReportObjectInfo*>> lines;
-  // Of the line's first text, as a picture may stand beside several lines. What begins above it belongs to
-  // the line.
+  // Of the line's highest text, as a picture or a tall text may stand beside several lines. What begins above
+  // it belongs to the line.
   int32_t middle = 0;
-  bool hasText = false;
   for (const ExportReportObjectInfo* object : objects) {
     const int32_t own = object->top + std::max(object->height / 2, 1);
     const bool isText = object->kind == Field || (object->kind == Text && !isEmptyText(*object));
     if (lines.empty() || object->top >= middle) {
       lines.emplace_back();
       middle = own;
-      hasText = isText;
-    } else if (isText && !std::exchange(hasText, true)) {
+    } else if (isText) {
       middle = std::min(middle, own);
     }
     lines.back().push_back(object);

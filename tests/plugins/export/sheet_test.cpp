@@ -598,7 +598,7 @@ TEST_CASE("The number that names a group stands before its records, wherever its
         "A1 1|A2 's|B2 2|A3 2|A4 'r|B4 3|A5 3|A6 'q|B6 4|");
 }
 
-TEST_CASE("Each line of a section has a row, also within a frame and beside a line or a picture") {
+TEST_CASE("Each line of a section has a row, also within a frame and beside a line, a picture or a tall text") {
   using client::Section;
   const TestFolder folder;
   const std::string logo = folder / "logo.png";
@@ -612,6 +612,8 @@ TEST_CASE("Each line of a section has a row, also within a frame and beside a li
       {"line", [](const Section& in) { in.AddLineObject(0, 0, 0, 900); }, "B1 'Name|B2 'Street|B3 'Town|"},
       {"picture", [&](const Section& in) { in.AddPictureObject(logo, 0, 0).setHeight(900); },
        "C1 'Name|C2 'Street|C3 'Town|"},  // It covers the second column too.
+      {"tall text", [](const Section& in) { in.AddTextObject("Note", 0, 0).setHeight(900); },
+       "A1 'Note|B1 'Name|B2 'Street|B3 'Town|"},
   };
   for (const auto& [name, draw, cells] : kDrawings) {
     CAPTURE(name);
