@@ -51,13 +51,6 @@ bool mayBeTotal(const ExportReportObjectInfo& object) {
          kind == ExportFieldKind::Formula;
 }
 
-// A total may have more room than its values, at the left, and a heading less. They end with them.
-bool endsWith(const ExportReportObjectInfo& object, int32_t offset, int32_t left, int32_t width) {
-  const bool isNarrowHeading = object.kind == ExportObjectKind::Text && left <= object.left + offset;
-  return width && (isNarrowHeading || mayBeTotal(object)) &&
-         std::abs(left + width - object.left - offset - object.width) < kSameEdge;
-}
-
 bool showsGrid(const ExportReportInfo& report) {
   for (const ExportAreaInfo* area : report.areas)
     for (const ExportSectionInfo* section : area->sections)
@@ -99,6 +92,16 @@ bool standsAtRight(const ExportReportObjectInfo& object, int32_t alignment) {
   return alignment == vrDefaultAlign ? showsNumber(object) : alignment == vrRightAlign;
 }
 
+// A long text that ends there by chance stands before the values.
+bool endsWith(const ExportReportObjectInfo& object, int32_t offset, const ExportReportObjectInfo& values) {
+  const int32_t left = object.left + offset;
+  if (std::abs(values.left + values.width - left - object.width) >= kSameEdge) return false;
+  if (object.kind != ExportObjectKind::Text) return mayBeTotal(object);
+  if (values.kind == ExportObjectKind::Field && values.left <= left) return true;
+  return object.width <= 2 * values.width && standsAtRight(object, object.format->alignment.value) &&
+         standsAtRight(values, values.format->alignment.value);
+}
+
 bool hasCell(const ExportReportObjectInfo& object) {
   using enum ExportObjectKind;
   if (object.kind == Subreport) {
@@ -106,6 +109,10 @@ bool hasCell(const ExportReportObjectInfo& object) {
     return mayShow(object) && subreport && subreport->onDemand;
   }
   return mayShow(object) && object.kind != Line && object.kind != Box && object.kind != Grid;
+}
+
+bool showValues(const std::vector<const ExportReportObjectInfo*>& objects) {
+  return std::ranges::any_of(objects, [](auto* object) { return object->kind == ExportObjectKind::Field; });
 }
 
 bool standsOn(const ExportReportObjectInfo& object, const ExportReportObjectInfo& ground) {
@@ -143,23 +150,28 @@ SheetColumns::SheetColumns(const ExportReportInfo& report, const ExportSheetOpti
   addBeforeValues(report);
 }
 
-// The names of groups may stand to the left of all values, as may their heading.
+// The names of groups may stand to the left of all values, as may their headings. The line that has most of
+// them makes the columns.
 void SheetColumns::addBeforeValues(const ExportReportInfo& report) {
   if (columns_.empty()) return;
   const int32_t edge = std::ranges::min(columns_, {}, &Column::left).left + kSameEdge;
-  const ExportReportObjectInfo* first = nullptr;
+  std::vector<Column> most;
   for (const ExportAreaInfo* area : report.areas) {
     if (!mayShow(*area->format)) continue;
     for (const ExportSectionInfo* section : area->sections) {
       if (!mayShow(*section->format)) continue;
-      for (const auto& line : cellLinesOf(*section))
+      for (const auto& line : cellLinesOf(*section)) {
+        std::vector<Column> before;
         for (const ExportReportObjectInfo* object : line)
-          if (hasCell(*object) && !isPicture(*object) && object->left + object->width < edge &&
-              (!first || object->left < first->left))
-            first = object;
+          if (hasCell(*object) && !isPicture(*object) && object->left + object->width < edge)
+            before.push_back(columnOf(*object));
+        if (before.size() > most.size() ||
+            (!before.empty() && before.size() == most.size() && before[0].left < most[0].left))
+          most = std::move(before);
+      }
     }
   }
-  if (first) columns_.insert(columns_.begin(), columnOf(*first));
+  columns_.insert(columns_.begin(), most.begin(), most.end());
 }
 
 SheetColumns::Column SheetColumns::columnOf(const ExportReportObjectInfo& object) const {
@@ -190,7 +202,8 @@ void SheetColumns::addArea(const ExportAreaInfo& area) {
 // A chart or a title leaves the width of its column to the values that begin at the same edge.
 void SheetColumns::addAtEdge(const ExportReportObjectInfo& object) {
   const auto same = std::ranges::find_if(columns_, [&](const Column& column) {
-    return std::abs(column.left - object.left) < kSameEdge || endsWith(object, 0, column.left, column.width);
+    return std::abs(column.left - object.left) < kSameEdge ||
+           (column.width && column.object->kind == object.kind && endsWith(object, 0, *column.object));
   });
   if (same == columns_.end())
     columns_.push_back(columnOf(object));
@@ -202,7 +215,7 @@ void SheetColumns::addAtEdge(const ExportReportObjectInfo& object) {
 uint16_t SheetColumns::nearest(const ExportReportObjectInfo& object, int32_t offset) const {
   const int32_t left = object.left + offset, right = left + object.width;
   const auto found = std::ranges::min_element(columns_, {}, [&](const Column& column) {
-    const bool endsAlike = endsWith(object, offset, column.left, column.width);
+    const bool endsAlike = column.width && endsWith(object, offset, *column.object);
     return std::tuple(!endsAlike, column.left >= right, std::abs(column.left - left));
   });
   return uint16_t(found - columns_.begin());
@@ -213,8 +226,7 @@ std::optional<uint16_t> SheetColumns::columnOfValues(const ExportReportObjectInf
   const auto own = std::ranges::find(columns_, &object, &Column::object);
   if (own != columns_.end()) return uint16_t(own - columns_.begin());
   for (const auto& [value, column] : records)
-    if (value->kind == ExportObjectKind::Field && endsWith(object, 0, value->left, value->width))
-      return column;
+    if (value->kind == ExportObjectKind::Field && endsWith(object, 0, *value)) return column;
   for (const auto& [value, column] : records)
     if (std::abs(value->left - object.left) < kSameEdge) return column;
   return {};
@@ -242,9 +254,9 @@ std::vector<uint16_t> SheetColumns::coveredBy(const SheetCell& cell) const {
 // Where several would stand with the same values, as a title and a heading do in tabular form, the narrowest
 // does. A subreport may be wider than the report around it, whose last column is then the nearest to several
 // of its objects. What stands behind another one stays there.
-std::vector<SheetCell> SheetColumns::place(const std::vector<const ExportReportObjectInfo*>& objects,
-                                           int32_t offset, std::set<uint16_t>& taken,
-                                           const std::vector<SheetCell>& records) const {
+std::vector<SheetCell> SheetColumns::placeHeadings(const Line& objects, int32_t offset,
+                                                   std::set<uint16_t>& taken,
+                                                   const std::vector<SheetCell>& records) const {
   std::map<uint16_t, const ExportReportObjectInfo*> withValues;
   for (const ExportReportObjectInfo* object : objects) {
     const auto column = hasCell(*object) ? columnOfValues(*object, records) : std::nullopt;
@@ -266,6 +278,38 @@ std::vector<SheetCell> SheetColumns::place(const std::vector<const ExportReportO
     for (const uint16_t covered : coveredBy(cells.back())) taken.insert(covered);
   }
   return cells;
+}
+
+// "Sum:", the sum, "Count:" and the count would be mixed up in another order. Names make room for the values
+// at their right, where columns are free.
+std::vector<SheetCell> SheetColumns::placeInOrder(const Line& line, int32_t offset, std::set<uint16_t>& taken,
+                                                  const std::vector<SheetCell>& records) const {
+  std::vector<SheetCell> cells;
+  for (const ExportReportObjectInfo* object : line)
+    if (hasCell(*object)) cells.push_back({object, 0});
+  std::vector<int32_t> wanted(cells.size());
+  int32_t end = kLastSheetColumn + 1;  // of the columns that are left for what stands before
+  for (size_t i = cells.size(); i--;) {
+    const ExportReportObjectInfo& object = *cells[i].object;
+    const std::optional<uint16_t> ofValues = columnOfValues(object, records);
+    wanted[i] = ofValues ? *ofValues : nearest(object, offset);
+    if (!ofValues || !showsNumber(object)) wanted[i] = std::min(wanted[i], end - 1);
+    end = ofValues ? wanted[i] : end - 1;
+  }
+  int32_t next = 0;
+  for (size_t i = 0; i < cells.size(); ++i) {
+    cells[i].column = uint16_t(std::max(wanted[i], next));
+    while (!taken.insert(cells[i].column).second) ++cells[i].column;
+    for (const uint16_t covered : coveredBy(cells[i])) taken.insert(covered);
+    next = cells[i].column + 1;
+  }
+  return cells;
+}
+
+std::vector<SheetCell> SheetColumns::place(const Line& objects, int32_t offset, std::set<uint16_t>& taken,
+                                           const std::vector<SheetCell>& records) const {
+  return showValues(objects) ? placeInOrder(objects, offset, taken, records)
+                             : placeHeadings(objects, offset, taken, records);
 }
 
 }  // namespace vr

@@ -17,12 +17,14 @@ struct SheetCell {
 
 class SheetColumns {
  public:
+  using Line = std::vector<const ExportReportObjectInfo*>;
+
   SheetColumns(const ExportReportInfo&, const ExportSheetOptions&);
 
   // Places objects in a row. What begins or ends with a value of the records stands in its column; the others
   // take columns that are left, near their edge. `offset` is the left edge of the subreport around them.
-  std::vector<SheetCell> place(const std::vector<const ExportReportObjectInfo*>&, int32_t offset,
-                               std::set<uint16_t>& taken, const std::vector<SheetCell>& records = {}) const;
+  std::vector<SheetCell> place(const Line&, int32_t offset, std::set<uint16_t>& taken,
+                               const std::vector<SheetCell>& records = {}) const;
 
   // The columns that lie below a picture. Texts there could not be read.
   std::vector<uint16_t> coveredBy(const SheetCell&) const;
@@ -41,6 +43,10 @@ class SheetColumns {
   Column columnOf(const ExportReportObjectInfo&) const;
   std::optional<uint16_t> columnOfValues(const ExportReportObjectInfo&, const std::vector<SheetCell>&) const;
   int32_t widthOf(uint16_t column) const;
+  std::vector<SheetCell> placeHeadings(const Line&, int32_t offset, std::set<uint16_t>& taken,
+                                       const std::vector<SheetCell>& records) const;
+  std::vector<SheetCell> placeInOrder(const Line&, int32_t offset, std::set<uint16_t>& taken,
+                                      const std::vector<SheetCell>& records) const;
 
   const bool isTabular_;
   bool titlesHaveWidth_ = true;
@@ -57,7 +63,13 @@ uint16_t areaTypeOf(ExportAreaKind);
 // What a row can show: also the name of a subreport that pages show on demand only.
 bool hasCell(const ExportReportObjectInfo&);
 
+// Otherwise the objects are headings, or a title.
+bool showValues(const std::vector<const ExportReportObjectInfo*>&);
+
 bool standsAtRight(const ExportReportObjectInfo&, int32_t alignment);
+
+// Whether a total or a heading has another width than its values, at the left, and ends with them.
+bool endsWith(const ExportReportObjectInfo&, int32_t offset, const ExportReportObjectInfo& values);
 
 // A box, or an empty text that others stand on, as it is drawn in place of one.
 bool isGround(const ExportReportObjectInfo&, const ExportSectionInfo&);

@@ -38,18 +38,17 @@ const ExportReportObjectInfo* filledBoxBehind(const ExportReportObjectInfo& obje
   return behind;
 }
 
-SheetPlan::Places placesOfValues(const ExportReportInfo& report) {
-  SheetPlan::Places places;
-  for (const ExportAreaInfo* area : report.areas) {
-    if (area->kind != ExportAreaKind::Details) continue;
-    for (const ExportSectionInfo* section : area->sections)
-      for (const auto& line : cellLinesOf(*section))
-        for (const ExportReportObjectInfo* object : line) places.emplace(object->left, object->width);
-  }
-  return places;
-}
-
 }  // namespace
+
+// Whether it is a heading or a total of a column of values, and none of these itself.
+bool SheetPlan::belongsToValues(const ExportReportObjectInfo& object) const {
+  if (std::ranges::find(records_, &object, &SheetCell::object) != records_.end()) return false;
+  return std::ranges::any_of(records_, [&](const SheetCell& cell) {
+    const ExportReportObjectInfo& value = *cell.object;
+    const bool isAlike = value.left == object.left && value.width == object.width;
+    return value.kind == ExportObjectKind::Field && (isAlike || endsWith(object, 0, value));
+  });
+}
 
 // The values of records stay in a column each, so that a reader can sort them, and their headings above them.
 // Where a record has several rows, nobody can, and a text may be wider than the values in another of them.
@@ -58,9 +57,7 @@ void SheetPlan::findFreeColumns(const ExportAreaInfo& area, PlannedRow& row, con
   const bool isRecord = area.kind == ExportAreaKind::Details;
   for (PlannedCell& cell : row.cells) {
     cell.isLabel = !isRecord || cell.object->kind != ExportObjectKind::Field;
-    const bool keepsColumn =
-        isRecord ? isWholeRecord : values_.contains({cell.object->left, cell.object->width});
-    if (keepsColumn) continue;
+    if (isRecord ? isWholeRecord : belongsToValues(*cell.object)) continue;
     const auto next = taken.upper_bound(cell.column);
     cell.lastFreeColumn = next == taken.end() ? kLastSheetColumn : uint16_t(*next - 1);
   }
@@ -68,11 +65,7 @@ void SheetPlan::findFreeColumns(const ExportAreaInfo& area, PlannedRow& row, con
 
 SheetPlan::SheetPlan(const ExportReportInfo& report, const ExportSheetOptions& options,
                      const SheetColumns& columns, int32_t offset)
-    : columns_(columns),
-      isTabular_(options.tabular),
-      offset_(offset),
-      records_(cellsOfRecords(report)),
-      values_(placesOfValues(report)) {
+    : columns_(columns), isTabular_(options.tabular), offset_(offset), records_(cellsOfRecords(report)) {
   for (const ExportAreaInfo* area : report.areas) isTabular_ ? planTabular(*area) : planLines(*area);
 }
 
@@ -106,14 +99,22 @@ std::vector<SheetCell> SheetPlan::cellsOfRecords(const ExportReportInfo& report)
 
 // ---- The rows
 
-// All sections share the columns. So headings find theirs before a title above them takes one.
+// All sections share the columns. So headings find theirs before others take them.
 void SheetPlan::planTabular(const ExportAreaInfo& area) {
-  Line all;
-  for (const ExportSectionInfo* section : area.sections)
-    if (mayShow(*section->format))
-      for (const Line& line : cellLinesOf(*section)) all.insert(all.end(), line.begin(), line.end());
+  Line headings;
+  std::vector<Line> others;
+  for (const ExportSectionInfo* section : area.sections) {
+    if (!mayShow(*section->format)) continue;
+    for (const Line& line : cellLinesOf(*section))
+      if (showValues(line))
+        others.push_back(line);
+      else
+        headings.insert(headings.end(), line.begin(), line.end());
+  }
   std::set<uint16_t> taken;
-  const std::vector<SheetCell> cells = columns_.place(all, offset_, taken, records_);
+  std::vector<SheetCell> cells = columns_.place(headings, offset_, taken, records_);
+  for (const Line& line : others)
+    std::ranges::copy(columns_.place(line, offset_, taken, records_), std::back_inserter(cells));
   for (const ExportSectionInfo* section : area.sections) {
     PlannedRow& row = rows_[section].emplace_back();
     for (const Line& line : cellLinesOf(*section)) addLine(row, *section, line, cells);

@@ -48,15 +48,14 @@ class SheetPlan {
   // `offset` is the left edge of a subreport on the page of the report around it, in twips.
   SheetPlan(const ExportReportInfo&, const ExportSheetOptions&, const SheetColumns&, int32_t offset);
 
-  using Places = std::set<std::pair<int32_t, int32_t>>;  // left edges and widths, in twips
-
   std::vector<PlannedRow>& rowsOf(const ExportSectionInfo& section) { return rows_[&section]; }
 
  private:
-  using Line = std::vector<const ExportReportObjectInfo*>;
+  using Line = SheetColumns::Line;
 
   std::vector<SheetCell> cellsOf(const ExportAreaInfo&) const;
   std::vector<SheetCell> cellsOfRecords(const ExportReportInfo&) const;
+  bool belongsToValues(const ExportReportObjectInfo&) const;
   void planTabular(const ExportAreaInfo&);
   void planLines(const ExportAreaInfo&);
   static void keepBeside(std::vector<PlannedRow>&, const ExportReportObjectInfo& firstOfLine);
@@ -68,7 +67,6 @@ class SheetPlan {
   const bool isTabular_;
   const int32_t offset_;
   const std::vector<SheetCell> records_;
-  const Places values_;  // of the records
   std::map<const ExportSectionInfo*, std::vector<PlannedRow>> rows_;
 };
 

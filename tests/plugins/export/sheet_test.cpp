@@ -489,7 +489,7 @@ TEST_CASE("Headings keep to their values behind two fields that share one place"
     objects[object]->SetRect({left, 0, left + 1400, 240});
   handleOf<client::Report>(report.document()).Sections()["RH"].AddTextObject("Amount", 1500, 0);
   CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) ==
-        "B1 'Amount|A2 's|B2 2|A3 'r|B3 3|A4 'q|B4 4|C4 'n3|");
+        "C1 'Amount|A2 's|C2 2|A3 'r|C3 3|A4 'q|B4 'n3|C4 4|");
 }
 
 TEST_CASE("A narrow heading and a wide total that end with their values stand in the values' column") {
@@ -569,7 +569,74 @@ TEST_CASE("What stands to the left of all records has a column before them") {
   }
 }
 
-TEST_CASE("A subreport's total that has more room than its values stands below them") {
+TEST_CASE("Names before a total stay there, and the total below its values") {
+  KeptReport report(1);
+  auto& objects = report.details().GetObjects();
+  for (const auto& [object, left] : {std::pair{0, 1500}, {1, 3000}})
+    objects[object]->SetRect({left, 0, left + 1400, 240});
+  const client::Report shown = handleOf<client::Report>(report.document());
+  shown.AddGroup(0, shown.Database().Tables()[1].Fields().GetItemByName("City"), vrGCAnyValue,
+                 vrAscendingOrder);
+  const client::Section header = shown.Sections()["RH"], footer = shown.Sections()["GF1"];
+  for (const auto& [text, left] : {std::pair{"Country", 0}, {"Kind", 700}, {"City", 1500}, {"Amount", 3000}})
+    header.AddTextObject(text, left, 0).setWidth(600);
+  footer.AddTextObject("Sum of", 1500, 0).setWidth(700);
+  footer.AddFieldObject(shown.GroupNameFields()[1], 2300, 0).setWidth(600);
+  footer.AddSummaryFieldObject("{O.Amount}", vrSTSum, 3000, 0).setWidth(1400);
+  for (const int32_t tabular : {0, 1}) {
+    ExportSheetOptions options{.tabular = tabular, .worksheetFunctions = 0};
+    CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 8, &options)) ==
+          "A1 'Country|B1 'Kind|C1 'City|D1 'Amount|C2 's|D2 2|B3 'Sum of|C3 's|D3 2|");
+  }
+}
+
+TEST_CASE("Names and values keep their order where the records have fewer columns") {
+  KeptReport report(1);
+  auto& objects = report.details().GetObjects();
+  for (const auto& [object, left] : {std::pair{0, 0}, {1, 2200}})
+    objects[object]->SetRect({left, 0, left + 1200, 240});
+  const client::Section footer = handleOf<client::Report>(report.document()).Sections()["RF"];
+  footer.AddTextObject("Sum:", 0, 0).setWidth(600);
+  footer.AddSummaryFieldObject("{O.Amount}", vrSTSum, 700, 0).setWidth(1000);
+  footer.AddTextObject("Count:", 2200, 0).setWidth(600);
+  footer.AddSummaryFieldObject("{O.Id}", vrSTCount, 2900, 0).setWidth(600);
+  for (const int32_t tabular : {0, 1}) {
+    ExportSheetOptions options{.tabular = tabular, .worksheetFunctions = 0};
+    CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 8, &options)) ==
+          "A1 's|B1 2|A2 'Sum:|B2 2|C2 'Count:|D2 1|");
+  }
+}
+
+TEST_CASE("Headings that choose the columns have one each, also where a title ends with one of them") {
+  KeptReport report(1);
+  report.show("O.Id");
+  auto& objects = report.details().GetObjects();
+  for (const auto& [object, left] : {std::pair{0, 0}, {1, 1000}, {2, 3200}})
+    objects[object]->SetRect({left, 0, left + 900, 240});
+  const client::Section header = handleOf<client::Report>(report.document()).Sections()["PH"];
+  header.AddTextObject("Title", 0, 0).setWidth(3000);
+  for (const auto& [text, left, width] : {std::tuple{"City", 0, 800}, {"Amount", 1000, 2000}, {"Id", 3200, 900}})
+    header.AddTextObject(text, left, 400).setWidth(width);
+  ExportSheetOptions options{.areaType = 2};
+  CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 8, &options)) ==
+        "A1 'Title|A2 'City|B2 'Amount|C2 'Id|A3 's|B3 2|C3 1|");
+}
+
+TEST_CASE("Labels that end together share a column") {
+  KeptReport report(1);
+  auto& objects = report.details().GetObjects();
+  objects[0]->SetRect({1300, 0, 2300, 240});
+  objects[1]->SetRect({1300, 300, 2300, 540});
+  const client::Section details = handleOf<client::Report>(report.document()).Sections()["D"];
+  for (const auto& [text, left, top] : {std::tuple{"City:", 700, 0}, {"Amount:", 300, 300}}) {
+    const client::TextObject label = details.AddTextObject(text, left, top);
+    label.setWidth(1200 - left);
+    label.setHorAlignment(vrRightAlign);
+  }
+  CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) == "A1 'City:|B1 's|A2 'Amount:|B2 2|");
+}
+
+TEST_CASE("A subreport's headings and totals that have more room than its values stand with them") {
   SalesReport report;
   const auto& objects = report.details().GetObjects();
   for (int32_t i = 0; i < objects.GetSize(); ++i) objects[i]->SetRect({i * 3000, 0, i * 3000 + 2900, 240});
@@ -578,11 +645,17 @@ TEST_CASE("A subreport's total that has more room than its values stands below t
                                    .AddSubreportObject("Inner", 0, 0)
                                    .OpenSubreport();
   inner.Database().Tables().Add("Sales", {}, {}, {}, kSqlDriver, report.sales.server());
-  for (const char* section : {"D", "RF"}) inner.Sections()[section].setSuppress(false);
+  for (const char* section : {"RH", "D", "RF"}) inner.Sections()[section].setSuppress(false);
   for (const auto& [field, left] : {std::pair{"{Sales.Id}", 0}, {"{Sales.Amount}", 1000}})
     inner.Sections()["D"].AddFieldObject(field, left, 0).setWidth(900);
+  const client::TextObject heading = inner.Sections()["RH"].AddTextObject("All amounts", 300, 0);
+  heading.setWidth(1600);
+  heading.setHorAlignment(vrRightAlign);
   inner.Sections()["RF"].AddSummaryFieldObject("{Sales.Amount}", vrSTSum, 200, 0).setWidth(1700);
-  CHECK(countOf(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)), "|B9 =SUBTOTAL(9,B5:B8) ") == 1);
+  const std::string file = LibraryExport("k7mxls").run(report.document(), 7), cells = cellsOf(file);
+  CHECK(countOf(cells, "|B5 'All amounts|A6 1|B6 12.5|") == 1);
+  CHECK(countOf(cells, "|B10 =SUBTOTAL(9,B5:B9) ") == 1);
+  CHECK(countOf(partOf(file, "worksheets/sheet1"), "<mergeCell ") == 0);
 }
 
 TEST_CASE("The number that names a group stands before its records, wherever its field ends") {
