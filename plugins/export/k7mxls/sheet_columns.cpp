@@ -287,18 +287,24 @@ std::vector<SheetCell> SheetColumns::placeInOrder(const Line& line, int32_t offs
   std::vector<SheetCell> cells;
   for (const ExportReportObjectInfo* object : line)
     if (hasCell(*object)) cells.push_back({object, 0});
-  std::vector<int32_t> wanted(cells.size());
+  std::vector<int32_t> wanted;
+  std::vector<bool> areOfValues;
+  bool isFree = true;  // Then all stand where they belong, in any order.
+  for (const SheetCell& cell : cells) {
+    const std::optional<uint16_t> ofValues = columnOfValues(*cell.object, records);
+    const uint16_t column = ofValues ? *ofValues : nearest(*cell.object, offset);
+    isFree = isFree && !taken.contains(column) && std::ranges::find(wanted, column) == wanted.end();
+    wanted.push_back(column);
+    areOfValues.push_back(ofValues.has_value());
+  }
   int32_t end = kLastSheetColumn + 1;  // of the columns that are left for what stands before
-  for (size_t i = cells.size(); i--;) {
-    const ExportReportObjectInfo& object = *cells[i].object;
-    const std::optional<uint16_t> ofValues = columnOfValues(object, records);
-    wanted[i] = ofValues ? *ofValues : nearest(object, offset);
-    if (!ofValues || !showsNumber(object)) wanted[i] = std::min(wanted[i], end - 1);
-    end = ofValues ? wanted[i] : end - 1;
+  for (size_t i = cells.size(); i-- && !isFree;) {
+    if (!areOfValues[i] || !showsNumber(*cells[i].object)) wanted[i] = std::min(wanted[i], end - 1);
+    end = areOfValues[i] ? wanted[i] : end - 1;
   }
   int32_t next = 0;
   for (size_t i = 0; i < cells.size(); ++i) {
-    cells[i].column = uint16_t(std::max(wanted[i], next));
+    cells[i].column = uint16_t(isFree ? wanted[i] : std::max(wanted[i], next));
     while (!taken.insert(cells[i].column).second) ++cells[i].column;
     for (const uint16_t covered : coveredBy(cells[i])) taken.insert(covered);
     next = cells[i].column + 1;

@@ -622,6 +622,19 @@ TEST_CASE("Headings that choose the columns have one each, also where a title en
         "A1 'Title|A2 'City|B2 'Amount|C2 'Id|A3 's|B3 2|C3 1|");
 }
 
+TEST_CASE("Values stand below the headings that choose the columns, also where one of these is taller") {
+  KeptReport report(1);
+  auto& objects = report.details().GetObjects();
+  for (const auto& [object, left] : {std::pair{0, 0}, {1, 1500}})
+    objects[object]->SetRect({left, 0, left + 1400, 240});
+  const client::Section header = handleOf<client::Report>(report.document()).Sections()["PH"];
+  header.AddTextObject("City", 0, 240).setHeight(240);
+  header.AddTextObject("Amount in euros", 1500, 0).setHeight(480);
+  ExportSheetOptions options{.tabular = 1, .areaType = 2};
+  CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 8, &options)) ==
+        "A1 'Amount in euros|B1 'City|A2 2|B2 's|");
+}
+
 TEST_CASE("Labels that end together share a column") {
   KeptReport report(1);
   auto& objects = report.details().GetObjects();
