@@ -66,7 +66,7 @@ bool DBAskForMissingFile(const DBConnectionRecord& connection, DBTableRecord& ta
   for (const auto& other : connection.Tables()) {
     if (other->isServerTable) continue;
     const std::string before = DBResolveTablePath(*other, connection.reportFolder),
-                      now = folderOf(found) + fileNameOf(before);
+                      now = before == path ? found : folderOf(found) + fileNameOf(before);
     if (folderOf(before) == folderOf(path) && !fileExists(before) && fileExists(now)) other->SetFullPath(now);
   }
   return true;

@@ -283,16 +283,18 @@ TEST_CASE(
     "the user is asked for a data file that is missing, and the others that lay beside it are found too") {
   const TestFolder now;
   OrdersWithCustomers shop(Place::XBase, Place::XBase);
+  shop.add("orders", Place::XBase);  // a second table over the same file
   shop.database.options.morePrintEngineErrorMessages = true;
   const auto& tables = shop.database.Connection().Tables();
-  for (const auto& table : tables) {
-    std::filesystem::copy(table->GetFullPath(), now.path);
-    table->SetFullPath("/gone/" + table->fileName);
+  const std::string places[] = {now / "renamed.dbf", now / tables[1]->fileName, now / "renamed.dbf"};
+  for (size_t i = 0; i < std::size(places); ++i) {
+    std::filesystem::copy(tables[i]->GetFullPath(), places[i], std::filesystem::copy_options::skip_existing);
+    tables[i]->SetFullPath("/gone/" + tables[i]->fileName);
   }
   DialogScript::answer("File could not be found: \"orders\"", IDYES);
-  DialogScript(kFileDialog).setText(CFileDialog::kName, now / tables[0]->fileName).press(IDOK).queue();
+  DialogScript(kFileDialog).setText(CFileDialog::kName, places[0]).press(IDOK).queue();
   CHECK(sorted(shop.rows()) == OrdersWithCustomers::expected());
-  for (const auto& table : tables) CHECK(table->GetFullPath() == now / table->fileName);
+  for (size_t i = 0; i < std::size(places); ++i) CHECK(tables[i]->GetFullPath() == places[i]);
   CHECK(DialogScript::failures() == "");
 }
 
