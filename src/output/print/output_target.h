@@ -111,7 +111,7 @@ class PageOutputTarget : public OutputTarget, private PFPageObserver {
   template <class Walk>
   ErrorCode walkPages(Walk);
   ErrorCode reachPageState(uint32_t page, QMDrawContext& measuring, PFPageState*&);
-  ErrorCode findRecord(RDFormulaFieldDefinition&, uint32_t first, uint32_t end, bool forward,
+  ErrorCode findRecord(RDFormulaFieldDefinition&, uint32_t first, uint32_t end, const PFPageState&,
                        const PFFormattedPage&, bool& found);
   ErrorCode writePage(Ref<PFFormattedPage>, const PFOptionTable&, QMFileBase&);
   ErrorCode pageAt(uint32_t number, Point, QMDrawContext& measuring, Ref<PFFormattedPage>&);

@@ -21,6 +21,13 @@ bool beginsWithRecord(const PFPageState& state) {
   return place.header && !place.index;
 }
 
+// Whether the details of the page's first record began on the page before.
+bool hasCountedRecord(const PFPageState& state) {
+  if (!state.start.section || state.start.section->IsHeader()) return false;
+  const RDSectionIdentifier place = state.start.section->GetIdentifier();
+  return place.kind != AreaKind::Detail || place.index || state.resumeOffset || state.start.copy;
+}
+
 // Whether the group's first header, hidden or not, belongs before the page.
 bool beginsBefore(const PFPageState& page, uint32_t groupsFirstRecord, uint16_t level) {
   const uint32_t first = firstRecordOf(page);
@@ -136,17 +143,22 @@ ErrorCode PageOutputTarget::SearchText(const TextSearch& search, QMDrawContext& 
   });
 }
 
-// `end` is the first record that no longer counts.
+// `end` is the first record that no longer counts. What formulas count while they print goes on from the
+// page's beginning, so its records are tried in their order, whichever way the pages are.
 ErrorCode PageOutputTarget::findRecord(RDFormulaFieldDefinition& formula, uint32_t first, uint32_t end,
-                                       bool forward, const PFFormattedPage& page, bool& found) {
+                                       const PFPageState& state, const PFFormattedPage& page, bool& found) {
   found = false;
-  for (uint32_t i = 0; i < end - first && !found; ++i) {
-    const uint32_t number = forward ? first + i : end - 1 - i;
+  bool goesOn = false;
+  for (uint32_t number = first; number < end && !found; ++number) {
     const PFFormattedSection* shown = page.FindSectionForGroup(number, 0);
     if (!shown) continue;
     Ref<DSRecordReader> reader;  // It knows the record's number and neighbours too.
     if (auto e = shown->OpenRecordReader(reader)) return e;
+    if (!goesOn)
+      if (auto e = reader->RestoreVariables(state.start.variables.get())) return e;
+    if (auto e = reader->SetPageNumber(uint32_t(state.pageInNumbering))) return e;
     if (auto e = formula.EvaluateCondition(reader.get(), found)) return e;
+    goesOn = number > first || !hasCountedRecord(state);
   }
   return 0;
 }
@@ -165,6 +177,7 @@ ErrorCode PageOutputTarget::SearchRecords(RDFormulaFieldDefinition& formula, QMD
       if (IsCancelled() || (isCancelRequested && isCancelRequested()))
         return QMSetError(error::userCancelled);
       if (!shown || !state) return 0;
+      const Ref<PFPageState> held(state);  // Reading more records may renew the states.
 
       const uint32_t first = number > 1 ? firstRecordOf(*state) : 0;
       uint32_t end;
@@ -178,7 +191,7 @@ ErrorCode PageOutputTarget::SearchRecords(RDFormulaFieldDefinition& formula, QMD
       }
       bool found = false;
       if (first < end)
-        if (auto e = findRecord(formula, first, end, forward, *shown, found)) return e;
+        if (auto e = findRecord(formula, first, end, *state, *shown, found)) return e;
       if (found) page = number;
       if (found || (forward ? !next || number >= endPage : number <= 1)) return 0;
     }

@@ -231,6 +231,39 @@ TEST_CASE("A record is found by a total that the report does not show, also afte
   }
 }
 
+TEST_CASE("A record is found by what a formula has counted up to it") {
+  Viewed<Book> book;
+  book.Book::show(book.details(),
+                  book.report.addFormula("Line", "WhilePrintingRecords; NumberVar n := n + 1"));
+  book.setUp(5);
+  REQUIRE(book.show(2) == "B b1 4.00 b2 5.00 b3 6.00 b4 7.00");
+  REQUIRE(book.show(3) == "/B C c1 8.00 /C");
+  const ViewContext second{.groupPath = {1, {1}}};
+  const struct {
+    const char* wanted;
+    uint32_t from, page;
+    VRSearchDirection direction = vrForward;
+    ViewContext view = {};
+  } cases[] = {
+      {"{@Line} = 3", 1, 1},
+      {"{@Line} = 7", 1, 2},
+      {"{@Line} = 8", 1, 3},  // Its page begins with a footer of the record before.
+      {"{@Line} = 9", 1, 0},
+      {"{@Line} = 2", 3, 1, vrBackward},
+      {"{@Line} = 4", 1, 1, vrForward, second},  // A group counts its own.
+      {"{@Line} = 7", 1, 0, vrForward, second},
+      {"PageNumber = 2", 1, 2},
+  };
+  for (auto& c : cases) {
+    CAPTURE(std::string(c.wanted));
+    uint32_t page = c.from;
+    const HRESULT status = book.job->SearchByFormula(c.view, "", c.wanted, page, c.direction, kCaller);
+    CHECK(status == (c.page ? S_OK : automationStatus(31428)));
+    CHECK(page == c.page);
+    CHECK(book.show(3) == "/B C c1 8.00 /C");
+  }
+}
+
 TEST_CASE("What is found stands on that page also where the count of pages decides what stands there") {
   Viewed<Book> book;
   book.Book::show(book.pageHeader(), "'^'");
