@@ -393,10 +393,8 @@ class SheetExport : public SheetReport {
 
  private:
   void setWidths() {
-    const std::vector<SheetColumns::Column>& columns = sheet_->columns.all();
-    for (uint16_t i = 0; i < columns.size(); ++i) {
-      const bool reachesNext = !options_.tabular && i + size_t(1) < columns.size();
-      const int32_t twips = reachesNext ? columns[i + size_t(1)].left - columns[i].left : columns[i].width;
+    for (uint16_t i = 0; i < sheet_->columns.all().size(); ++i) {
+      const int32_t twips = sheet_->columns.roomOf(i);
       if (twips || options_.useConstantColumnWidth) sheet_->book.widen(i, sheet_->widthOf(twips));
     }
   }

@@ -51,6 +51,11 @@ bool mayBeTotal(const ExportReportObjectInfo& object) {
          kind == ExportFieldKind::Formula;
 }
 
+bool isWithin(const ExportReportObjectInfo& object, const ExportReportObjectInfo& values) {
+  return object.kind == ExportObjectKind::Text && values.kind == ExportObjectKind::Field &&
+         object.left >= values.left && object.left + object.width <= values.left + values.width;
+}
+
 bool showsGrid(const ExportReportInfo& report) {
   for (const ExportAreaInfo* area : report.areas)
     for (const ExportSectionInfo* section : area->sections)
@@ -150,8 +155,8 @@ SheetColumns::SheetColumns(const ExportReportInfo& report, const ExportSheetOpti
   addBeforeValues(report);
 }
 
-// The names of groups may stand to the left of all values, as may their headings. The line that has most of
-// them makes the columns.
+// The names of groups may stand to the left of all values, as may their headings, and a total's label and
+// name may have no room before it. The line that has most of them makes the columns.
 void SheetColumns::addBeforeValues(const ExportReportInfo& report) {
   if (columns_.empty()) return;
   const int32_t edge = std::ranges::min(columns_, {}, &Column::left).left + kSameEdge;
@@ -160,10 +165,12 @@ void SheetColumns::addBeforeValues(const ExportReportInfo& report) {
     if (!mayShow(*area->format)) continue;
     for (const ExportSectionInfo* section : area->sections) {
       if (!mayShow(*section->format)) continue;
-      for (const auto& line : cellLinesOf(*section)) {
+      for (Line& line : cellLinesOf(*section)) {
+        std::erase_if(line, [](auto* object) { return !hasCell(*object) || isPicture(*object); });
+        const size_t withoutRoom = countWithoutRoom(line);
         std::vector<Column> before;
         for (const ExportReportObjectInfo* object : line)
-          if (hasCell(*object) && !isPicture(*object) && object->left + object->width < edge)
+          if (object->left + object->width < edge || before.size() < withoutRoom)
             before.push_back(columnOf(*object));
         if (before.size() > most.size() ||
             (!before.empty() && before.size() == most.size() && before[0].left < most[0].left))
@@ -172,6 +179,20 @@ void SheetColumns::addBeforeValues(const ExportReportInfo& report) {
     }
   }
   columns_.insert(columns_.begin(), most.begin(), most.end());
+}
+
+// How many more objects stand before the first total of a column than there are columns before it.
+size_t SheetColumns::countWithoutRoom(const Line& line) const {
+  for (size_t before = 0; before < line.size(); ++before) {
+    const ExportReportObjectInfo& total = *line[before];
+    if (!mayBeTotal(total)) continue;
+    const auto ofValues = std::ranges::find_if(columns_, [&](const Column& column) {
+      return std::abs(column.left - total.left) < kSameEdge || endsWith(total, 0, *column.object);
+    });
+    const auto columns = size_t(ofValues - columns_.begin());
+    if (ofValues != columns_.end()) return before - std::min(before, columns);
+  }
+  return 0;
 }
 
 SheetColumns::Column SheetColumns::columnOf(const ExportReportObjectInfo& object) const {
@@ -212,8 +233,12 @@ void SheetColumns::addAtEdge(const ExportReportObjectInfo& object) {
 }
 
 // A narrow heading may stand at the right of its values, close to the next column. That begins behind it.
+// A logo at the right of all columns would hide the heading of the last one.
 uint16_t SheetColumns::nearest(const ExportReportObjectInfo& object, int32_t offset) const {
   const int32_t left = object.left + offset, right = left + object.width;
+  if (hasCell(object) && isPicture(object) &&
+      std::ranges::all_of(columns_, [&](auto& column) { return column.left + column.object->width <= left; }))
+    return uint16_t(columns_.size());
   const auto found = std::ranges::min_element(columns_, {}, [&](const Column& column) {
     const bool endsAlike = column.width && endsWith(object, offset, *column.object);
     return std::tuple(!endsAlike, column.left >= right, std::abs(column.left - left));
@@ -227,17 +252,25 @@ std::optional<uint16_t> SheetColumns::columnOfValues(const ExportReportObjectInf
   if (own != columns_.end()) return uint16_t(own - columns_.begin());
   for (const auto& [value, column] : records)
     if (value->kind == ExportObjectKind::Field && endsWith(object, 0, *value)) return column;
+  const SheetCell* around = nullptr;  // A heading may stand in the middle. A note below may be wider.
+  for (const SheetCell& cell : records)
+    if (isWithin(object, *cell.object) && (!around || cell.object->width < around->object->width))
+      around = &cell;
+  if (around) return around->column;
   for (const auto& [value, column] : records)
     if (std::abs(value->left - object.left) < kSameEdge) return column;
   return {};
 }
 
+int32_t SheetColumns::roomOf(uint16_t column) const {
+  const Column &own = columns_[column], *next = column + size_t(1) < columns_.size() ? &own + 1 : nullptr;
+  return !isTabular_ && next && next->left > own.left ? next->left - own.left : own.width;
+}
+
 int32_t SheetColumns::widthOf(uint16_t column) const {
   constexpr int32_t kUsualWidth = 960;  // twips
   if (column >= columns_.size()) return kUsualWidth;
-  const bool reachesNext = !isTabular_ && column + size_t(1) < columns_.size();
-  const int32_t width =
-      reachesNext ? columns_[column + size_t(1)].left - columns_[column].left : columns_[column].width;
+  const int32_t width = roomOf(column);
   return width ? width : kUsualWidth;
 }
 
@@ -289,7 +322,7 @@ std::vector<SheetCell> SheetColumns::placeInOrder(const Line& line, int32_t offs
     if (hasCell(*object)) cells.push_back({object, 0});
   std::vector<int32_t> wanted;
   std::vector<bool> areOfValues;
-  bool isFree = true;  // Then all stand where they belong, in any order.
+  bool isFree = true;  // Then all stand where they belong, and values in the order of their columns.
   for (const SheetCell& cell : cells) {
     const std::optional<uint16_t> ofValues = columnOfValues(*cell.object, records);
     const uint16_t column = ofValues ? *ofValues : nearest(*cell.object, offset);
@@ -297,6 +330,9 @@ std::vector<SheetCell> SheetColumns::placeInOrder(const Line& line, int32_t offs
     wanted.push_back(column);
     areOfValues.push_back(ofValues.has_value());
   }
+  // The records themselves follow the columns that somebody chose.
+  isFree = isFree && (records.empty() || std::ranges::is_sorted(wanted) ||
+                      std::ranges::find(areOfValues, false) == areOfValues.end());
   int32_t end = kLastSheetColumn + 1;  // of the columns that are left for what stands before
   for (size_t i = cells.size(); i-- && !isFree;) {
     if (!areOfValues[i] || !showsNumber(*cells[i].object)) wanted[i] = std::min(wanted[i], end - 1);

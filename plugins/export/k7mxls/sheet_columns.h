@@ -34,11 +34,13 @@ class SheetColumns {
     const ExportReportObjectInfo* object;
   };
   const std::vector<Column>& all() const { return columns_; }
+  int32_t roomOf(uint16_t column) const;  // twips, up to the next one; 0: it has no width of its own
   uint16_t nearest(const ExportReportObjectInfo&, int32_t offset) const;
 
  private:
   void addArea(const ExportAreaInfo&);
   void addBeforeValues(const ExportReportInfo&);
+  size_t countWithoutRoom(const Line&) const;
   void addAtEdge(const ExportReportObjectInfo&);
   Column columnOf(const ExportReportObjectInfo&) const;
   std::optional<uint16_t> columnOfValues(const ExportReportObjectInfo&, const std::vector<SheetCell>&) const;
