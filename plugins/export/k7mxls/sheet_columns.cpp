@@ -181,8 +181,10 @@ void SheetColumns::addBeforeValues(const ExportReportInfo& report) {
   columns_.insert(columns_.begin(), most.begin(), most.end());
 }
 
-// How many more objects stand before the first total of a column than there are columns before it.
+// How many more objects stand before the first total of a column than there are columns before it. A line
+// with many, such as the head of an order, is not worth as many empty columns before its records.
 size_t SheetColumns::countWithoutRoom(const Line& line) const {
+  constexpr size_t kMostEmpty = 2;  // for a label and a name
   for (size_t before = 0; before < line.size(); ++before) {
     const ExportReportObjectInfo& total = *line[before];
     if (!mayBeTotal(total)) continue;
@@ -190,7 +192,9 @@ size_t SheetColumns::countWithoutRoom(const Line& line) const {
       return std::abs(column.left - total.left) < kSameEdge || endsWith(total, 0, *column.object);
     });
     const auto columns = size_t(ofValues - columns_.begin());
-    if (ofValues != columns_.end()) return before - std::min(before, columns);
+    if (ofValues == columns_.end()) continue;
+    const size_t missing = before - std::min(before, columns);
+    return missing <= kMostEmpty ? missing : 0;
   }
   return 0;
 }

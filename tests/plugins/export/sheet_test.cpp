@@ -590,6 +590,19 @@ TEST_CASE("Names before a total stay there, and the total below its values") {
   }
 }
 
+TEST_CASE("Records begin at the left also below the head of an order, which has more columns") {
+  KeptReport report(1);
+  auto& objects = report.details().GetObjects();
+  for (const auto& [object, left] : {std::pair{0, 0}, {1, 4000}})
+    objects[object]->SetRect({left, 0, left + 1200, 240});
+  const client::Section header = handleOf<client::Report>(report.document()).Sections()["RH"];
+  for (const auto& [text, left] : {std::pair{"Order:", 0}, {"17", 1000}, {"Date:", 2000}, {"May 1", 3000}})
+    header.AddTextObject(text, left, 0).setWidth(900);
+  header.AddSummaryFieldObject("{O.Amount}", vrSTSum, 4000, 0).setWidth(1200);
+  CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) ==
+        "A1 'Order:|B1 '17|C1 'Date:|D1 'May 1|E1 2|A2 's|B2 2|");
+}
+
 TEST_CASE("Names and values keep their order where the records have fewer columns") {
   KeptReport report(1);
   auto& objects = report.details().GetObjects();
