@@ -6,7 +6,11 @@
 namespace vr {
 namespace {
 
-constexpr double kSameValue = 1e-9;  // relative
+// How far a function may be from the report's value: by what adding up in another order changes, and by no
+// cent of a large total, whose cells may be rounded.
+double nearness(double value) {
+  return std::min(1e-9 * std::max(1.0, std::abs(value)), 0.001);
+}
 
 // SUBTOTAL leaves out cells with a SUBTOTAL of their own.
 enum SubtotalFunction { Average = 1, CountOfFilled = 3, Most = 4, Least = 5, Sum = 9 };
@@ -87,7 +91,7 @@ std::optional<std::string> SheetTotals::formulaFor(ExportSummary summary, uint16
     case ExportSummary::Count: use(CountOfFilled, double(cells.all)); break;
     default: return {};
   }
-  if (std::abs(result - value) > kSameValue * std::max(1.0, std::abs(value))) return {};
+  if (std::abs(result - value) > nearness(value)) return {};
   return "=SUBTOTAL(" + std::to_string(function) + ',' + cellName(group.firstRow, column) + ':' +
          cellName(book_.row() - 1, column) + ')';
 }

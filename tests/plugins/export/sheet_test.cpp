@@ -867,6 +867,15 @@ TEST_CASE("A worksheet function doesn't count what stands beside it") {
             .ends_with("|A6 =SUBTOTAL(3,A2:A5) 4|B6 2|C6 4|"));
 }
 
+TEST_CASE("A large total is no worksheet function where its cells are rounded") {
+  SalesReport report;
+  report.sales.execute("UPDATE Sales SET Amount = 593827155.46 WHERE Id = 3");
+  report.formatField(2, [](RDFieldFormat& format) { format.number.edit().SetRoundingType(vrRoundToUnit); });
+  report.show(*report.definition().GetAreaPairForLevel(0)->GetFooterArea().GetSections()[0],
+              report.summary(report.field("Sales.Amount")));
+  CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)).ends_with("|A5 593827167.89|"));
+}
+
 TEST_CASE("A section that is left out when it is blank takes no row") {
   KeptReport report(4);
   RDSection& notes = report.definition().InsertSection(report.details().CreateSection(1));
