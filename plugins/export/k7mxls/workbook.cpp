@@ -160,6 +160,8 @@ void Workbook::widenFor(std::string_view shown, uint16_t column, const lxw_forma
   widths_.try_emplace(column, kUsualWidth);
   std::string text(shown);
   if (text.find(look->number.symbol) == text.npos) text += look->number.symbol;
+  // Programs of other regions have longer words for the halves of the day, as a German one "nachm." for "PM".
+  if (look->number.code.find("AM/PM") != std::string::npos) text += "achm";
   const double needed = measuring_.GetTextExtent(text).cx * kSpare + indentOf(*look);
   widen(column, std::min(needed / kTwipsPerCharacter, widest));
 }

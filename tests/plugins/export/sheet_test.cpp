@@ -318,6 +318,7 @@ TEST_CASE("Columns have room for their numbers and dates, and rows for texts of 
           0.7 * double(std::string(shown).size()));  // Digits are narrower than a column's characters.
     CHECK(width < 1.5 * double(std::string(shown).size()));
   }
+  CHECK(valueOf(xml, "<col min=\"5", "width=\"") > 24);  // "11:59:59 nachm.", as a German program shows it
   CHECK(valueOf(xml, "<row r=\"1\"", "ht=\"") > 20);
   CHECK(valueOf(xml, "<row r=\"3\"", "ht=\"") == 0);
 
