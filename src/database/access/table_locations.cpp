@@ -92,7 +92,10 @@ void DBKeepFoundFiles(DBConnectionRecord& connection, const std::string& newFold
   for (const auto& table : connection.Tables()) {
     if (table->dictionaryFile) table->dictionaryFile = kept(*table->dictionaryFile);
     if (table->databaseFile) table->databaseFile->path = kept(table->databaseFile->path);
-    if (table->isServerTable || DBReadsOnlyGivenFile(*table)) continue;
+    if (table->isServerTable) continue;
+    // A missing one has no place yet. Another of its name would be found.
+    if (DBReadsOnlyGivenFile(*table) && !fileExists(DBResolveTablePath(*table, connection.reportFolder)))
+      continue;
     const std::string stored = table->GetFullPath(), path = kept(stored);
     if (path != stored) table->SetFullPath(path);
   }

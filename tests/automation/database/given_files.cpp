@@ -225,6 +225,10 @@ TEST_CASE("A table that a program leads to a missing file reads no other one in 
     CHECK(failsAt("june/"));
     fs::rename(folder / "away", folder / "june");
     CHECK(pagesOf(documentOf(report.get())) == "june");
+    report.Save(folder / "copy.rpt");
+    const client::Report copy = application.OpenReport(folder / "copy.rpt");
+    copy.DiscardSavedData();
+    CHECK(pagesOf(documentOf(copy.get())) == "june");
   }
 }
 
