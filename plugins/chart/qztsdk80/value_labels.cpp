@@ -75,19 +75,24 @@ bool Plot::showsSizes(int series) const {
   return labels_[size_t(series)] & kLabelSize;
 }
 
-// Whether two bars beside each other end so near the same height that their labels stand in one line.
-bool Plot::neighboursEndAlike() const {
-  std::optional<double> last;  // points; none before the first bar, and after a missing one
+// Whether labels that lie beyond the ends of bars have room: none meets that of a neighbour that ends alike,
+// or reaches out of the plot. Solid bars of several series have theirs within.
+bool Plot::labelsCanLie() const {
+  if (depth.x > 0 && data.series() > 1) return true;
+  PointF last{frame.left - kBesideText, 0};  // the end of the last label, and the height of its bar
   for (int g = 0; g < data.groups(); ++g)
     for (int s = 0; s < data.series(); ++s) {
+      const auto value = data.value(s, g);
+      if (!value || !showsLabels(s)) continue;
       const int axis = dataAxisOf(s);
-      std::optional<double> end;
-      if (const auto value = data.value(s, g); value && showsLabels(s))
-        end = at(g + .5, scales[size_t(axis)].clamp(*value), axis).y;
-      if (end && last && std::abs(*end - *last) < labelHeight_) return true;
-      last = end;
+      const double fromMiddle = (s - (data.series() - 1) / 2.) * axes.labelPart;
+      const PointF end = at(g + .5 + fromMiddle, scales[size_t(axis)].clamp(*value), axis) + depth * .5;
+      const double half = measure(labelText(s, data.groupLabel(g), value).text(), font(labelFont_)).width / 2;
+      if (end.x - half < frame.left || end.x + half > frame.right + depth.x) return false;
+      if (std::abs(end.y - last.y) < labelHeight_ && end.x - half < last.x + kBesideText) return false;
+      last = {end.x + half, end.y};
     }
-  return false;
+  return true;
 }
 
 // Flat axes call this again whenever they have changed the frame.
@@ -108,11 +113,8 @@ double Plot::fitLabels() {
   }
   double beside = markerSize() / 2;
   if (axes.labelPart > 0) {
-    const double pitch = (isVertical ? frame.width() : frame.height()) / data.groups(),
-                 room = pitch * axes.labelPart;
-    labelsUpright_ =
-        isVertical && (*widestLabel_ > room ||
-                       (*widestLabel_ + kBesideText > std::min(pitch, room) && neighboursEndAlike()));
+    const double room = (isVertical ? frame.width() : frame.height()) / data.groups() * axes.labelPart;
+    labelsUpright_ = isVertical && (*widestLabel_ > room || !labelsCanLie());
     const double size = isVertical && !labelsUpright_ ? 1 : room / labelHeight_;
     if (size * kTight < kSmallest) return 0;
     labelSize_ = std::clamp(size, kSmallest, 1.);

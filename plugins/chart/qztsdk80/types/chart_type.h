@@ -103,7 +103,7 @@ class Plot : public Canvas {
     LabelText text;
     std::vector<LabelPlace> places;
   };
-  bool neighboursEndAlike() const;
+  bool labelsCanLie() const;
   LabelText labelText(int series, const std::string& name, std::optional<double> value) const;
   std::optional<Text> textAt(const ValueLabel&, const LabelPlace&) const;  // none if it does not fit
   bool colouredByGroup_;

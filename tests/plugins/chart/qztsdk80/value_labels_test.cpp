@@ -44,16 +44,25 @@ TEST_CASE("the highest values have their labels between the plot and the title")
   }
 }
 
-TEST_CASE("labels of bars stand all the same way") {
+TEST_CASE("labels of bars stand all the same way, and lie where they have room") {
   struct Case {
-    double width;
-    double angle;
+    const char* type;
+    std::vector<Row> rows;
+    double width, angle;
   };
-  for (auto [width, angle] : {Case{700, 0}, Case{280, 90}}) {
-    const auto layout = layOut(labelled("bars", {{18100, 25, 9200, 600}, {12000, 1800, 7, 900}}), width, 300);
-    const auto labels = textsOf(*layout, ChartObject::RiserLabel);
-    CHECK(labels.size() == 8);
-    CHECK(std::all_of(labels.begin(), labels.end(), [&](const Text& label) { return label.angle == angle; }));
+  const std::vector<Row> apart{{18100, 25, 9200, 600}, {12000, 1800, 7, 900}},
+      alike{{90.22, 91.61, 98.12, 92.29}, {99.57, 90.35, 90.36, 92.99}, {99.72, 91.02, 94.58, 95.26}},
+      oneWide{{7, 60, 61, 10000, 8}}, wideAtEdge{{10000, 60, 5000, 700}};
+  for (const auto& [type, rows, width, angle] : {Case{"bars", apart, 700, 0},
+                                                 {"bars", apart, 280, 90},
+                                                 {"solid bars", alike, 350, 0},
+                                                 {"bars", oneWide, 180, 0},
+                                                 {"bars", wideAtEdge, 155, 90}}) {
+    const auto labels = textsOf(*layOut(labelled(type, rows), width, 300), ChartObject::RiserLabel);
+    CAPTURE(rows[0][0].value());
+    CAPTURE(width);
+    CHECK(labels.size() == rows.size() * rows[0].size());
+    CHECK(std::ranges::all_of(labels, [&](const Text& label) { return label.angle == angle; }));
   }
 }
 
