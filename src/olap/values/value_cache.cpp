@@ -133,14 +133,24 @@ ErrorCode SpilledValueCache::Add(RDOlapGridObject& object, const std::string& ke
   return 0;
 }
 
-// What lies in the temporary file stays there until nothing of it is wanted any more.
-void SpilledValueCache::Remove(const RDOlapGridObject& object) {
-  grids_.erase(const_cast<RDOlapGridObject*>(&object));
-  if (grids_.empty()) storage_ = nullptr;
+void SpilledValueCache::SetAside(const RDOlapGridObject& object, const std::string& shown) {
+  auto values = grids_.extract(const_cast<RDOlapGridObject*>(&object));
+  if (!values) return;
+  Entries& kept = setAside_[shown];
+  values.mapped().entries.merge(kept);  // The latest ones stay.
+  kept = std::move(values.mapped().entries);
+}
+
+bool SpilledValueCache::TakeBack(RDOlapGridObject& object, const std::string& shown) {
+  const auto kept = setAside_.find(shown);
+  if (kept == setAside_.end()) return false;
+  grids_[&object].entries = kept->second;  // A second grid may have shown the same.
+  return true;
 }
 
 void SpilledValueCache::Clear() {
   grids_.clear();
+  setAside_.clear();
   storage_ = nullptr;
 }
 

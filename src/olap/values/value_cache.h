@@ -30,7 +30,9 @@ class SpilledValueCache : public QMObject {
   // Null if there is none. One that cannot be read answers error::storedGridNotRead, and is forgotten.
   ErrorCode Lookup(RDOlapGridObject&, const std::string& key, Ref<DSOLAPGrid>&);
   ErrorCode Add(RDOlapGridObject&, const std::string& key, Ref<DSOLAPGrid>);  // Replaces what is there.
-  void Remove(const RDOlapGridObject&);
+  // Takes the values from the grid, and keeps them for grids that show the same. They are not saved.
+  void SetAside(const RDOlapGridObject&, const std::string& shown);
+  bool TakeBack(RDOlapGridObject&, const std::string& shown);  // Answers whether there are some.
   void Clear();
   bool IsEmpty() const { return grids_.empty(); }
 
@@ -44,8 +46,9 @@ class SpilledValueCache : public QMObject {
     uint32_t offset, length;
     uint16_t version;
   };
+  using Entries = std::map<std::string, Entry>;
   struct ValuesOfGrid {
-    std::map<std::string, Entry> entries;
+    Entries entries;
     std::string lastKey;
     Ref<DSOLAPGrid> last;  // A page asks for the same one again.
   };
@@ -64,6 +67,7 @@ class SpilledValueCache : public QMObject {
 
   RDReportDocument& document_;
   std::map<RDOlapGridObject*, ValuesOfGrid> grids_;
+  std::map<std::string, Entries> setAside_;  // by what their grids have shown
   std::unique_ptr<Storage> storage_;
 };
 

@@ -1,11 +1,14 @@
 #include <filesystem>
 
+#include "olap/commands/grid_commands.h"
 #include "olap/values/grid_store.h"
 #include "olap/values/grid_values.h"
 #include "olap/values/stored_olap_grid.h"
 #include "output/print/print_export_job.h"
 #include "platform/window/script.h"
 #include "platform/window/standard_dialogs.h"
+#include "report/commands/objects/clear_objects.h"
+#include "report/commands/sections/section_order.h"
 #include "report/sources/data_source_manager.h"
 #include "support/kept_report.h"
 #include "support/olap_grid.h"
@@ -189,6 +192,50 @@ TEST_CASE(
     object.GetDefinition().SetUseAliases(!object.GetDefinition().GetUseAliases());
     DialogScript(kFileDialog).press(IDCANCEL).queue();  // It asks for the cube.
     CHECK(GetOlapGridValues(*report.reader(), object, after) == error::cellValuesNotRead);
+  }
+}
+
+TEST_CASE("Undo gives a grid its saved values back, also while its cube is away") {
+  const struct {
+    const char* name;
+    std::unique_ptr<QMCommand> (*change)(RDReportDocument&, RDOlapGridObject&);
+  } cases[] = {
+      {"the grid is deleted",
+       [](RDReportDocument& report, RDOlapGridObject& grid) -> std::unique_ptr<QMCommand> {
+         return std::make_unique<ClearObjectCommand>(report, grid);
+       }},
+      {"its section is deleted, with another grid that shows the same",
+       [](RDReportDocument& report, RDOlapGridObject& grid) -> std::unique_ptr<QMCommand> {
+         return std::make_unique<DeleteSectionCommand>(report, *grid.GetSection());
+       }},
+      {"rows and columns are swapped",
+       [](RDReportDocument& report, RDOlapGridObject& grid) -> std::unique_ptr<QMCommand> {
+         return std::make_unique<RDOlapGridFormatCommand>(report, grid, ReadOlapGridChoices(grid),
+                                                          OlapGridSides::Swap);
+       }},
+      {"names instead of aliases",
+       [](RDReportDocument& report, RDOlapGridObject& grid) -> std::unique_ptr<QMCommand> {
+         OlapGridChoice choice = ReadOlapGridChoices(grid);
+         choice.options.useAliases = !choice.options.useAliases;
+         return std::make_unique<RDOlapGridFormatCommand>(report, grid, choice);
+       }},
+  };
+  const Star star;
+  KeptReport report;
+  for (const int32_t top : {0, 3000})
+    addOlapGrid(*report.definition().GetSection(AreaKind::Report), star,
+                {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 1, 2}}}, {0, top});
+  const std::string pages = report.pages(), path = report.save();
+  std::filesystem::remove(star.definition);
+  for (const auto& [name, change] : cases) {
+    CAPTURE(std::string(name));
+    KeptReport opened(path);
+    auto& grid = static_cast<RDOlapGridObject&>(*opened.definition().GetOlapGrids()[0]);
+    must(opened.document().SubmitCommand(change(opened.document(), grid)));
+    must(opened.document().Undo());
+    KeptReport again(opened.save());  // before anybody has looked at a page
+    CHECK(again.pages() == pages);
+    CHECK(opened.pages() == pages);
   }
 }
 
