@@ -42,45 +42,6 @@ ErrorCode makeSliceKey(DSRecordReader& reader, const RDOlapGridObject& object, s
   return 0;
 }
 
-// All that the values of a grid depend on, besides the members that fields tell.
-std::string describeShown(const RDOlapGridObject& object) {
-  const RDOlapGridDefinition& definition = object.GetDefinition();
-  std::string shown;
-  const auto add = [&](const std::string& text) {
-    shown += std::to_string(text.size()) + ':' + text;
-  };
-  const auto addNumber = [&](int64_t number) {
-    add(std::to_string(number));
-  };
-  if (const RDOlapCubeInfo* cube = definition.GetCubeInfo()) {
-    const OlapCubeTexts& texts = cube->GetTexts();
-    for (const std::string* text :
-         {&texts.driverPath, &texts.databaseName, &texts.cubeName, &texts.userName, &texts.connectionString})
-      add(*text);
-  }
-  addNumber(definition.GetUseAliases());
-  for (const Axis axis : kAxes) {
-    addNumber(int64_t(definition.GetDimensionCount(axis)));
-    for (size_t i = 0; i < definition.GetDimensionCount(axis); ++i) {
-      const RDOlapDimensionSelection& selection = *definition.GetDimension(axis, i);
-      add(selection.dimension);
-      for (const int64_t number : {int64_t(selection.firstGeneration), int64_t(selection.lastGeneration),
-                                   int64_t(selection.mode), int64_t(selection.members.size())})
-        addNumber(number);
-      for (const OlapMemberItem& member : selection.members) {
-        add(member.uniqueName);
-        addNumber(member.relation);
-      }
-    }
-  }
-  for (const auto& slice : definition.GetSlices()) {
-    add(slice->GetDimensionName());
-    addNumber(slice->IsFieldDriven());
-    add(slice->GetMemberName());
-  }
-  return shown;
-}
-
 enum StoreFormat : uint16_t { NoValues = 0, Imploded = 1536, Plain = 2048, Unknown };
 
 struct StoredValues {
@@ -124,7 +85,7 @@ ErrorCode transferFailed(ErrorCode cause) {
 }  // namespace
 
 OlapGridStore::~OlapGridStore() {
-  for (const Watched& watched : watched_) watched.object->RemoveDependent(this);
+  for (RDOlapGridObject* object : watched_) object->RemoveDependent(this);
 }
 
 // ---- Values
@@ -134,36 +95,28 @@ ErrorCode OlapGridStore::GetGridData(DSRecordReader& reader, RDOlapGridObject& o
   grid = nullptr;
   std::string key;
   if (auto e = makeSliceKey(reader, object, key)) return e;
-  if (find(&object) == watched_.end() && cache_.TakeBack(object, describeShown(object))) watch(object);
+  watch(object);
   if (auto e = cache_.Lookup(object, key, grid); e || grid || whenMissing == WhenMissing::GiveNull) return e;
   Ref<DSOLAPGrid> read;
   if (auto e = ReadOlapGrid(reader, object, read)) return e;
+  watch(object);  // again, if reading has changed it
   if (auto e = cache_.Add(object, key, read)) return e;
-  watch(object);
-  object.NotifyDependents(HintMembersRead);
+  for (RDReportObject* other : document_.GetReportDefinition()->GetOlapGrids())  // They take these values.
+    if (static_cast<RDOlapGridObject&>(*other).GetDefinition().NeedsSameValues(object.GetDefinition()))
+      other->NotifyDependents(HintMembersRead);
   grid = std::move(read);
   return 0;
 }
 
-std::vector<OlapGridStore::Watched>::iterator OlapGridStore::find(const QMObject* object) {
-  return std::ranges::find_if(watched_, [&](const Watched& watched) { return watched.object == object; });
-}
-
 void OlapGridStore::watch(RDOlapGridObject& object) {
-  auto watched = find(&object);
-  if (watched == watched_.end()) {
-    object.AddDependent(this);
-    watched = watched_.insert(watched, {&object, {}});
-  }
-  watched->shown = describeShown(object);
+  if (std::ranges::find(watched_, &object) != watched_.end()) return;
+  object.AddDependent(this);
+  watched_.push_back(&object);
 }
 
 void OlapGridStore::InvalidateObject(RDOlapGridObject& object) {
-  const auto watched = find(&object);
-  if (watched == watched_.end()) return;
-  cache_.SetAside(object, watched->shown);
-  watched_.erase(watched);
-  object.RemoveDependent(this);
+  cache_.Release(object);
+  if (std::erase(watched_, &object)) object.RemoveDependent(this);
 }
 
 void OlapGridStore::Reset() {
@@ -183,9 +136,10 @@ ErrorCode OlapGridStore::OpenCubes() {
 
 void OlapGridStore::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {
   if (hint != HintDeleted && hint != HintValuesOutdated) return;
-  const auto changed = find(source);
+  const auto changed =
+      std::ranges::find_if(watched_, [&](const QMObject* object) { return object == source; });
   if (changed == watched_.end()) return;
-  RDOlapGridObject& object = *changed->object;
+  RDOlapGridObject& object = **changed;
   DSDataSourceManager& sources = *document_.GetDataSourceManager();
   static_cast<DSGridManager&>(sources.GetGridManager()).DiscardOfGrid(object);
   InvalidateObject(object);

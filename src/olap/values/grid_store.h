@@ -19,8 +19,7 @@ class OlapGridStore final : public OlapGridValues {
   enum class WhenMissing : uint8_t { ReadCube, GiveNull };
   ErrorCode GetGridData(DSRecordReader&, RDOlapGridObject&, Ref<DSOLAPGrid>&,
                         WhenMissing = WhenMissing::ReadCube);
-  // Forgets its values, until a grid shows the same again: undo may bring it back while the cube is away.
-  void InvalidateObject(RDOlapGridObject&);
+  void InvalidateObject(RDOlapGridObject&);  // It shows something else now, or goes.
   void Reset() override;
   ErrorCode OpenCubes() override;
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
@@ -31,17 +30,12 @@ class OlapGridStore final : public OlapGridValues {
   ErrorCode LoadArchive(QMArchive&) override;
 
  private:
-  struct Watched {
-    RDOlapGridObject* object;
-    std::string shown;  // what its values depend on; the object may be gone when that is needed
-  };
-  std::vector<Watched>::iterator find(const QMObject*);
   void watch(RDOlapGridObject&);
   ErrorCode readStream(uint16_t format, uint32_t id);
 
   RDReportDocument& document_;
   SpilledValueCache cache_;
-  std::vector<Watched> watched_;  // those that have values here
+  std::vector<RDOlapGridObject*> watched_;  // those that were asked for here
 };
 
 }  // namespace vr

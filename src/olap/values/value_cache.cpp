@@ -4,6 +4,7 @@
 #include <set>
 
 #include "framework/files/file_buffer.h"
+#include "olap/cubes/slice_condition.h"
 #include "olap/grid/olap_grid_object.h"
 #include "olap/values/stored_olap_grid.h"
 #include "platform/ole/byte_reader.h"
@@ -58,6 +59,45 @@ bool usesNumbers(uint16_t gridVersion) {
   return gridVersion >= kOlapGridVersion;
 }
 
+// All that the values of a grid depend on, besides the members that fields tell.
+std::string describeShown(const RDOlapGridObject& object) {
+  const RDOlapGridDefinition& definition = object.GetDefinition();
+  std::string shown;
+  const auto add = [&](const std::string& text) {
+    shown += std::to_string(text.size()) + ':' + text;
+  };
+  const auto addNumber = [&](int64_t number) {
+    add(std::to_string(number));
+  };
+  if (const RDOlapCubeInfo* cube = definition.GetCubeInfo()) {
+    const OlapCubeTexts& texts = cube->GetTexts();
+    for (const std::string* text :
+         {&texts.driverPath, &texts.databaseName, &texts.cubeName, &texts.userName, &texts.connectionString})
+      add(*text);
+  }
+  addNumber(definition.GetUseAliases());
+  for (const Axis axis : kAxes) {
+    addNumber(int64_t(definition.GetDimensionCount(axis)));
+    for (size_t i = 0; i < definition.GetDimensionCount(axis); ++i) {
+      const RDOlapDimensionSelection& selection = *definition.GetDimension(axis, i);
+      add(selection.dimension);
+      for (const int64_t number : {int64_t(selection.firstGeneration), int64_t(selection.lastGeneration),
+                                   int64_t(selection.mode), int64_t(selection.members.size())})
+        addNumber(number);
+      for (const OlapMemberItem& member : selection.members) {
+        add(member.uniqueName);
+        addNumber(member.relation);
+      }
+    }
+  }
+  for (const auto& slice : definition.GetSlices()) {
+    add(slice->GetDimensionName());
+    addNumber(slice->IsFieldDriven());
+    add(slice->GetMemberName());
+  }
+  return shown;
+}
+
 using Grids = std::vector<RDReportObject*>;
 
 // In the order in which a report that is opened meets them, whatever order they were made in.
@@ -94,6 +134,12 @@ RDReportDefinition& SpilledValueCache::definition() const {
 
 // ---- Single grids
 
+SpilledValueCache::ValuesOfGrid& SpilledValueCache::valuesOf(RDOlapGridObject& object) {
+  ValuesOfGrid& values = grids_[&object];
+  if (!values.entries) values.entries = &shown_[describeShown(object)];
+  return values;
+}
+
 ErrorCode SpilledValueCache::read(RDOlapGridObject& object, const Entry& entry, Ref<DSOLAPGrid>& grid) {
   std::string_view bytes;
   if (auto e = storage_->bytes.Read(entry.offset, entry.length, bytes)) return e;
@@ -102,15 +148,13 @@ ErrorCode SpilledValueCache::read(RDOlapGridObject& object, const Entry& entry, 
 
 ErrorCode SpilledValueCache::Lookup(RDOlapGridObject& object, const std::string& key, Ref<DSOLAPGrid>& grid) {
   grid = nullptr;
-  const auto values = grids_.find(&object);
-  if (values == grids_.end()) return 0;
-  auto& [entries, lastKey, last] = values->second;
-  const auto entry = entries.find(key);
-  if (entry == entries.end()) return 0;
+  auto& [entries, lastKey, last] = valuesOf(object);
+  const auto entry = entries->find(key);
+  if (entry == entries->end()) return 0;
   if (!last || lastKey != key) {
     last = nullptr;
     if (auto e = read(object, entry->second, last)) {
-      entries.erase(entry);
+      entries->erase(entry);
       return QMSetError(error::storedGridNotRead, e);
     }
     lastKey = key;
@@ -126,31 +170,24 @@ ErrorCode SpilledValueCache::Add(RDOlapGridObject& object, const std::string& ke
     storage_ = std::make_unique<Storage>(makeRef<TempStorageCache>(document_.GetSpillStorage()).get());
   const uint32_t offset = storage_->bytes.GetLength();
   if (auto e = storage_->bytes.Append(bytes)) return e;
-  ValuesOfGrid& values = grids_[&object];
-  values.entries[key] = {offset, uint32_t(bytes.size()), kOlapGridVersion};
+  ValuesOfGrid& values = valuesOf(object);
+  (*values.entries)[key] = {offset, uint32_t(bytes.size()), kOlapGridVersion};
   values.lastKey = key;
   values.last = std::move(grid);
   return 0;
 }
 
-void SpilledValueCache::SetAside(const RDOlapGridObject& object, const std::string& shown) {
-  auto values = grids_.extract(const_cast<RDOlapGridObject*>(&object));
-  if (!values) return;
-  Entries& kept = setAside_[shown];
-  values.mapped().entries.merge(kept);  // The latest ones stay.
-  kept = std::move(values.mapped().entries);
+void SpilledValueCache::Release(const RDOlapGridObject& object) {
+  grids_.erase(const_cast<RDOlapGridObject*>(&object));
 }
 
-bool SpilledValueCache::TakeBack(RDOlapGridObject& object, const std::string& shown) {
-  const auto kept = setAside_.find(shown);
-  if (kept == setAside_.end()) return false;
-  grids_[&object].entries = kept->second;  // A second grid may have shown the same.
-  return true;
+bool SpilledValueCache::IsEmpty() const {
+  return std::ranges::all_of(grids_, [](const auto& grid) { return grid.second.entries->empty(); });
 }
 
 void SpilledValueCache::Clear() {
   grids_.clear();
-  setAside_.clear();
+  shown_.clear();
   storage_ = nullptr;
 }
 
@@ -181,7 +218,7 @@ ErrorCode SpilledValueCache::write(QMFileBase& file, uint16_t gridVersion) {
   for (auto& [object, values] : grids_) {
     const uint16_t key = keyOf(grids, *object, gridVersion);
     if (findGrid(grids, key, gridVersion) != object) continue;  // It is gone, or its number is not its own.
-    for (const auto& [text, entry] : values.entries) {
+    for (const auto& [text, entry] : *values.entries) {
       if (text.size() > UINT16_MAX) continue;
       bytes.clear();
       if (auto e = repack(*object, entry, key, gridVersion, bytes)) return e;
@@ -236,12 +273,11 @@ ErrorCode SpilledValueCache::readFile(QMFileBase& file) {
     if (!in.ok() || offset >= header.dataLength) return QMSetError(error::gridIndexNotRead);
     RDOlapGridObject* grid = findGrid(definition().GetOlapGrids(), key, header.gridVersion);
     if (!grid) return QMSetError(error::gridIndexNotRead, QMSetError(error::notSupported));
-    grids_[grid].entries[text] = {offset, 0, header.gridVersion};
+    (*valuesOf(*grid).entries)[text] = {offset, 0, header.gridVersion};
     starts.insert(offset);
   }
-  for (auto& [grid, values] : grids_)
-    for (auto& [text, entry] : values.entries)
-      entry.length = *starts.upper_bound(entry.offset) - entry.offset;
+  for (auto& [shown, entries] : shown_)
+    for (auto& [text, entry] : entries) entry.length = *starts.upper_bound(entry.offset) - entry.offset;
 
   storage_ = std::make_unique<Storage>(makeRef<TempStorageCache>(document_.GetSpillStorage()).get());
   if (auto e = file.Seek(header.dataStart)) return e;

@@ -1,5 +1,6 @@
-// The values of all OLAP grids of a report, by grid and key: in temporary storage, but for those of each grid
-// that were wanted last. Saved with a report they are:
+// The values of all OLAP grids of a report, by what they show and key: in temporary storage, but for those of
+// each grid that were wanted last. Grids that show the same share them, and they stay when no grid does: undo
+// may bring one back while the cube is away. Saved with a report are those of its grids:
 //
 //   0    2   1536
 //   2    2   size of the header: 28
@@ -30,11 +31,9 @@ class SpilledValueCache : public QMObject {
   // Null if there is none. One that cannot be read answers error::storedGridNotRead, and is forgotten.
   ErrorCode Lookup(RDOlapGridObject&, const std::string& key, Ref<DSOLAPGrid>&);
   ErrorCode Add(RDOlapGridObject&, const std::string& key, Ref<DSOLAPGrid>);  // Replaces what is there.
-  // Takes the values from the grid, and keeps them for grids that show the same. They are not saved.
-  void SetAside(const RDOlapGridObject&, const std::string& shown);
-  bool TakeBack(RDOlapGridObject&, const std::string& shown);  // Answers whether there are some.
+  void Release(const RDOlapGridObject&);  // It shows something else now, or goes.
   void Clear();
-  bool IsEmpty() const { return grids_.empty(); }
+  bool IsEmpty() const;  // No grid has values.
 
   // Save and Load use the whole file. They answer error::gridsNotSaved and error::gridsNotLoaded; after a
   // failed Load the cache is empty.
@@ -48,7 +47,7 @@ class SpilledValueCache : public QMObject {
   };
   using Entries = std::map<std::string, Entry>;
   struct ValuesOfGrid {
-    Entries entries;
+    Entries* entries = nullptr;  // in shown_
     std::string lastKey;
     Ref<DSOLAPGrid> last;  // A page asks for the same one again.
   };
@@ -59,6 +58,7 @@ class SpilledValueCache : public QMObject {
   };
 
   RDReportDefinition& definition() const;
+  ValuesOfGrid& valuesOf(RDOlapGridObject&);
   ErrorCode read(RDOlapGridObject&, const Entry&, Ref<DSOLAPGrid>&);
   // The bytes of a grid in the wanted version, under the key that it has there.
   ErrorCode repack(RDOlapGridObject&, const Entry&, uint16_t key, uint16_t version, std::string& bytes);
@@ -67,7 +67,7 @@ class SpilledValueCache : public QMObject {
 
   RDReportDocument& document_;
   std::map<RDOlapGridObject*, ValuesOfGrid> grids_;
-  std::map<std::string, Entries> setAside_;  // by what their grids have shown
+  std::map<std::string, Entries> shown_;
   std::unique_ptr<Storage> storage_;
 };
 

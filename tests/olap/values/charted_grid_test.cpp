@@ -5,6 +5,7 @@
 #include "charts/values/drawings.h"
 #include "engine/totals/value_grid_fill.h"
 #include "olap/cubes/slice_condition.h"
+#include "olap/values/grid_values.h"
 #include "report/bands/layout_edits.h"
 #include "report/sources/data_source_manager.h"
 #include "support/kept_report.h"
@@ -150,8 +151,9 @@ TEST_CASE(
     "A chart keeps the member that was chosen for it when the cube has got another name or alias for it") {
   Star star;
   TestReport report;
-  RDOlapGridObject& grid =
-      addOlapGrid(report.details(), star, {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 2, 2}}});
+  const OlapGridShape shape{.rows = {{"Region", 1, 2}}, .columns = {{"Date", 2, 2}}};
+  RDOlapGridObject &grid = addOlapGrid(report.details(), star, shape),
+                   &same = addOlapGrid(report.details(), star, shape, {0, 3000});
   RDOlapValueGridDefinition definition(report.definition(), grid, GridLayout::Columns, false, {0, 0});
   must(definition.BuildDimensionConditions());
   auto chosen = CopySlices(definition.GetDimensionConditions());
@@ -165,12 +167,14 @@ TEST_CASE(
   };
   for (const auto& [useAliases, change, name] : cases) {
     CAPTURE(std::string(name));
-    grid.GetDefinition().SetUseAliases(useAliases);
+    for (RDOlapGridObject* shown : {&grid, &same}) shown->GetDefinition().SetUseAliases(useAliases);
     must(definition.BuildDimensionConditions(chosen));
     const Numbers before = numbersOf(definition, *report.reader());
     CHECK(before.size() == 2);
     star.database.execute(change);
     report.document().GetDataSourceManager()->DiscardSavedData(false);
+    Ref<DSValueGrid> values;  // The charted grid takes them too.
+    must(GetOlapGridValues(*report.reader(), same, values));
     CHECK(numbersOf(definition, *report.reader()) == before);
     CHECK(definition.GetMemberNames() == std::vector<std::string>{name});
   }

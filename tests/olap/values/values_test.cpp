@@ -239,6 +239,33 @@ TEST_CASE("Undo gives a grid its saved values back, also while its cube is away"
   }
 }
 
+TEST_CASE("A copy of a grid has its saved values, also while the cube is away") {
+  const Star star;
+  KeptReport report;
+  addOlapGrid(*report.definition().GetSection(AreaKind::Report), star,
+              {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 1, 2}}});
+  report.pages();
+  KeptReport opened(report.save());
+  std::filesystem::remove(star.definition);
+  auto& grid = static_cast<RDOlapGridObject&>(*opened.definition().GetOlapGrids()[0]);
+  COleDataSource clipboard;
+  std::unique_ptr<RDReportObject> copy;
+  must(grid.CopyToClipboard(clipboard, {}));
+  must(RDReportObject::CreateFromDataObject(clipboard, grid.GetSection(), copy));
+  InsertObject(opened.definition(), std::move(copy), *grid.GetSection(), grid.GetContentRect(), -1);
+  const std::string pages = opened.pages();
+  KeptReport again(opened.save());
+  CHECK(again.pages() == pages);
+  std::vector<std::string> shown;
+  for (RDReportObject* object : again.definition().GetOlapGrids()) {
+    Ref<DSValueGrid> values;
+    REQUIRE(GetOlapGridValues(*again.reader(), static_cast<RDOlapGridObject&>(*object), values) == 0);
+    shown.push_back(namesOn(*values, Axis::Rows) + centsOf(*values, 0, 0));
+  }
+  REQUIRE(shown.size() == 2);
+  CHECK(shown[0] == shown[1]);
+}
+
 TEST_CASE("The saved values of several grids go to their own grids, whichever was made first") {
   const Star star;
   KeptReport report;
