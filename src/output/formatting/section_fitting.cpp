@@ -176,7 +176,10 @@ ErrorCode SectionFormatPass::Fitting::format(Object& one, const PFObjectLayout& 
   if (auto e = piece->Format(dropped, how)) {
     const auto errors = QMGetCurrentError();  // also those of a subreport
     const bool isSubreport = errors->HasCode(error::noRoomForBody);
-    if (isSubreport && request_.overflow == Overflow::Cut) {  // It begins too close to the end.
+    // It begins too close to the end. One that cannot grow would not be cut at the page's end anyway.
+    const bool endsOnNextPage = !one.mustStay && line_ == request_.available &&
+                                layout.fullRect.bottom + one.distance - offset_ > line_;
+    if (isSubreport && (request_.overflow == Overflow::Cut || endsOnNextPage)) {
       QMClearError();
       moveOn(one, *piece);
       return 0;

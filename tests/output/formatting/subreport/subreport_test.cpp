@@ -198,6 +198,23 @@ TEST_CASE("A frame that a condition draws at the right edge of the paper takes n
 }
 
 // There the section cannot be cut: above the second one, the first has no room for a line.
+TEST_CASE("A subreport that cannot grow prints wherever its section is cut by the end of the page") {
+  for (int32_t paper = 3 * Customers::kLine; paper < 6 * Customers::kLine; paper += 20) {
+    CAPTURE(paper);
+    Customers report({{"Ana", 1}, {"Bo", 1}, {"Cy", 1}});
+    report.paper.cy = paper;
+    report.report.details().SetHeight(2 * Customers::kLine);
+    report.subreport->SetPosition({report.subreport->GetPosition().x, 40});
+    RDAdornmentType border = *report.subreport->GetAdornment();
+    border.edit().topLineStyle = border.edit().bottomLineStyle = vrLSDoubleLine;
+    must(report.subreport->SetAdornment(border));
+    Customers::editFormat(*report.subreport, [](auto& format) { format.canGrow = false; });
+    std::string words = report.read();
+    for (size_t end; (end = words.find(" | ")) != words.npos;) words.replace(end, 3, " ");
+    CHECK(words.starts_with("Ana a1 Bo b1 Cy c1"));
+  }
+}
+
 TEST_CASE("A subreport that cannot grow prints beside one that is kept together and begins a little lower") {
   const struct {
     int32_t first, second;  // their tops
