@@ -156,8 +156,11 @@ int DSGroupSubtotaller::Compare(const GroupKey& key) const {
 
 void DSGroupSubtotaller::NoteSpelling(const GroupKey& key) {
   const DSGroupSubtotalInfo& group = *level_.group;
-  hasSeveralSpellings_ |= (group.GetOrder().type == FieldType::String && key.first != first_.bytes()) ||
-                          (group.GetSecondOrder().type == FieldType::String && key.second != second_.bytes());
+  const auto differs = [](FieldType type, const auto& its, const ArenaValue& own) {
+    return (type == FieldType::String || type == FieldType::Boolean) && its != own.bytes();
+  };
+  hasSeveralSpellings_ |= differs(group.GetOrder().type, key.first, first_) ||
+                          differs(group.GetSecondOrder().type, key.second, second_);
 }
 
 void DSGroupSubtotaller::noteSpellingsOf(const DSGroupSubtotaller& other) {

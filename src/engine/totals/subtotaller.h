@@ -110,8 +110,8 @@ class DSGroupSubtotaller : public DSSubtotaller {
   void SetParentNode(DSSubgroupNode& node) { parent_ = &node; }
   GroupKey GetKey() const { return {first_.bytes(), second_.bytes()}; }
   int Compare(const GroupKey&) const;  // Answers below 0 if the group comes before the key.
-  // Texts that count as equal may differ in their letters. Then the first record in the report's order, which
-  // may change, gives the group its name.
+  // Texts that count as equal may differ in their letters, and groups that end where a boolean changes have
+  // both its values. Then the first record in the report's order, which may change, gives the group its name.
   void NoteSpelling(const GroupKey&);
   bool HasSeveralSpellings() const { return hasSeveralSpellings_; }
 

@@ -304,6 +304,14 @@ TEST_CASE("A group is spelled as in its first record, in whatever order the reco
   report.whereverKept([&] { CHECK(report.names(report.group()) == Texts{"Chile", "peru"}); });
 }
 
+// The heading on the page shows that record's value.
+TEST_CASE("A group that ends where a boolean changes is called by its first record, however it is sorted") {
+  Totalled report("VALUES (1, 'b'), (0, 'a'), (1, 'c'), (0, 'd')", {{"Paid", Boolean}, {"City", String}});
+  report.groupBy("Paid", vrOriginalOrder, OnChangeToYes);
+  report.groupBy("City");
+  report.whereverKept([&] { CHECK(report.names(report.group()) == Texts{"False", "True"}); });
+}
+
 TEST_CASE("Texts that the report takes for equal are one group, and one value") {
   Totalled report("VALUES ('peru'), ('Chile'), ('PERU'), ('Peru'), ('Chile')", {{"Name", String}});
   report.definition().SetCaseInsensitiveCompare(true);
