@@ -224,7 +224,13 @@ class PostgresConnection final : public Connection {
     cancel_ = std::make_shared<CancelRequest>(handle());
     socket_ = fcntl(PQsocket(handle()), F_DUPFD_CLOEXEC, 0);
   }
-  ~PostgresConnection() override { close(socket_); }
+  ~PostgresConnection() override {
+    if (isOutdated()) leaveToParent();
+    close(socket_);
+  }
+
+  // A forked child has a copy of each connection of its parent, who goes on using them.
+  bool isOutdated() const override { return process_ != getpid(); }
 
   // Where the server allows the user no writing, a plain transaction cannot write either.
   void begin(Access access) override {
@@ -240,6 +246,7 @@ class PostgresConnection final : public Connection {
   void hangUp() noexcept override { shutdown(socket_, SHUT_RDWR); }
 
   bool end() noexcept override {
+    if (isOutdated()) return false;
     // To wait for a batch that nobody wants can take longer than to log on again.
     if (!wasInterrupted_ && !takeWhatHasCome()) interrupt();
     if (wasInterrupted_) {
@@ -427,6 +434,13 @@ class PostgresConnection final : public Connection {
            });
   }
 
+  // Else libpq would tell the server that the session ends.
+  void leaveToParent() const {
+    const int unconnected = socket(AF_UNIX, SOCK_STREAM, 0);
+    dup2(unconnected, PQsocket(handle()));
+    close(unconnected);
+  }
+
   PGconn* handle() const { return connection_.get(); }
   static std::string encodingOf(PGconn* connection) {
     const char* const name = PQparameterStatus(connection, "server_encoding");
@@ -447,6 +461,7 @@ class PostgresConnection final : public Connection {
     return askPostgres(handle(), query, parameters);
   }
 
+  const pid_t process_ = getpid();
   PostgresHandle connection_;
   OwnConnection own_;
   Encoding encoding_;

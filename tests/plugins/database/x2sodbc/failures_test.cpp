@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "driver_session.h"
+#include "platform/system/processes.h"
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/sql/session.h"
 
@@ -96,6 +97,28 @@ TEST_CASE("a connection that is killed in mid-read is lost; one that was idle is
   std::vector<SQLTableName> tables;
   CHECK(sqlDriver().SQLFetchTableNameList(ofLeaving.handle, ofLeaving.block, tables) ==
         error::serverNotOpened);
+}
+
+TEST_CASE("a forked process logs on for itself, and its parent reads on") {
+  const SampleDatabase database(
+      BackEnd::Postgres,
+      manyRows(BackEnd::Postgres) + "; CREATE VIEW connection AS SELECT pg_backend_pid() AS n");
+  DriverSession session(database);
+  const StoredTable table = storedTable(session, "t"), connection = storedTable(session, "connection");
+  const auto usedConnection = [&] {
+    return DriverRead(session, {connection}).rest();
+  };
+  std::optional<DriverRead> read(std::in_place, session, std::vector{table});
+  REQUIRE(read->next());
+  const TextRows before = usedConnection();
+  CHECK(inAnotherProcess([&] {
+          read.reset();
+          const TextRows own = usedConnection();
+          session.logOff();
+          return own.size() == 1 && own != before ? 0 : 1;
+        }) == 0);
+  CHECK(usedConnection() == before);
+  CHECK(read->rest().size() == kManyRows - 1);
 }
 
 TEST_CASE("a SQLite file that is damaged behind its first pages fails the read") {
