@@ -289,8 +289,8 @@ std::vector<uint16_t> SheetColumns::coveredBy(const SheetCell& cell) const {
 }
 
 // Where several would stand with the same values, as a title and a heading do in tabular form, the narrowest
-// does. A subreport may be wider than the report around it, whose last column is then the nearest to several
-// of its objects. What stands behind another one stays there.
+// text does. A subreport may be wider than the report around it, whose last column is then the nearest to
+// several of its objects. What stands behind another one stays there.
 std::vector<SheetCell> SheetColumns::placeHeadings(const Line& objects, int32_t offset,
                                                    std::set<uint16_t>& taken,
                                                    const std::vector<SheetCell>& records) const {
@@ -299,7 +299,10 @@ std::vector<SheetCell> SheetColumns::placeHeadings(const Line& objects, int32_t 
     const auto column = hasCell(*object) ? columnOfValues(*object, records) : std::nullopt;
     if (!column || taken.contains(*column)) continue;
     const ExportReportObjectInfo*& chosen = withValues[*column];
-    if (!chosen || object->width < chosen->width) chosen = object;
+    const auto rank = [](auto& rival) {
+      return std::pair(isPicture(rival), rival.width);
+    };
+    if (!chosen || rank(*object) < rank(*chosen)) chosen = object;
   }
   for (const auto& [column, object] : withValues) taken.insert(column);
   std::vector<SheetCell> cells;

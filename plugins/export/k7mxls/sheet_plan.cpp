@@ -99,21 +99,25 @@ std::vector<SheetCell> SheetPlan::cellsOfRecords(const ExportReportInfo& report)
 
 // ---- The rows
 
-// All sections share the columns. So headings find theirs before others take them.
+// All sections share the columns. So headings find theirs before others take them, but the notes of a footer
+// leave theirs to its totals.
 void SheetPlan::planTabular(const ExportAreaInfo& area) {
-  Line headings;
-  std::vector<Line> others;
+  using enum ExportAreaKind;
+  Line texts;
+  std::vector<Line> lines;
   for (const ExportSectionInfo* section : area.sections) {
     if (!mayShow(*section->format)) continue;
     for (const Line& line : cellLinesOf(*section))
       if (showValues(line))
-        others.push_back(line);
+        lines.push_back(line);
       else
-        headings.insert(headings.end(), line.begin(), line.end());
+        texts.insert(texts.end(), line.begin(), line.end());
   }
+  const bool areHeadings = area.kind == ReportHeader || area.kind == PageHeader || area.kind == GroupHeader;
+  lines.insert(areHeadings ? lines.begin() : lines.end(), texts);
   std::set<uint16_t> taken;
-  std::vector<SheetCell> cells = columns_.place(headings, offset_, taken, records_);
-  for (const Line& line : others)
+  std::vector<SheetCell> cells;
+  for (const Line& line : lines)
     std::ranges::copy(columns_.place(line, offset_, taken, records_), std::back_inserter(cells));
   for (const ExportSectionInfo* section : area.sections) {
     PlannedRow& row = rows_[section].emplace_back();

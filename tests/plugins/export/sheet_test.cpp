@@ -555,6 +555,21 @@ TEST_CASE("Headings stand above their values, also below a title or beside the h
   }
 }
 
+TEST_CASE("In tabular form, totals stand below their values also above several notes") {
+  KeptReport report(1);
+  auto& objects = report.details().GetObjects();
+  for (const auto& [object, left] : {std::pair{0, 0}, {1, 1500}})
+    objects[object]->SetRect({left, 0, left + 1400, 240});
+  const client::Section footer = handleOf<client::Report>(report.document()).Sections()["RF"];
+  footer.AddTextObject("Total", 0, 0).setWidth(1400);
+  footer.AddSummaryFieldObject("{O.Amount}", vrSTSum, 1500, 0).setWidth(1400);
+  for (const auto& [text, top] : {std::pair{"Thank you", 300}, {"Goodbye", 600}})
+    footer.AddTextObject(text, 0, top).setWidth(5000);
+  ExportSheetOptions options{.tabular = 1, .worksheetFunctions = 0};
+  CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 8, &options)) ==
+        "A1 's|B1 2|A2 'Total|B2 2|C2 'Thank you|D2 'Goodbye|");
+}
+
 TEST_CASE("What stands to the left of all records has a column before them") {
   KeptReport report(2);
   auto& objects = report.details().GetObjects();
