@@ -206,6 +206,16 @@ static bool hasFormerRecords(RDReportDocument& report) {
   return has;
 }
 
+// By somebody. A question that nobody could answer, as for a log-on, counts as cancelled too.
+static bool isReadingCancelled(RDReportDocument& report) {
+  bool is = false;
+  forEachManager(report, [&](DSDataSourceManager& sources) {
+    for (int32_t i = 0; const DSDataSourceBase* source = sources.GetDataSourceAt(i); ++i)
+      is |= source->IsCancelled();
+  });
+  return is;
+}
+
 // Be it for other values of its parameters.
 static bool hasRecords(const RDReportDocument& report) {
   const DSDataSourceManager& sources = *report.GetDataSourceManager();
@@ -309,7 +319,10 @@ ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool 
     // objectInstancesFailed: the records are there, but not what a subreport or another object needs besides.
     const bool areInOrder =
         !olderFormat || (failure == error::objectInstancesFailed && !hasFormerRecords(*this));
-    const bool mayKeep = answer == IDYES && areInOrder && !(mayAsk && failure == error::userCancelled);
+    const bool isCancelled = (mayAsk && failure == error::userCancelled) ||
+                             (QMIsUserCancelled(failure) && isReadingCancelled(*this));
+    if (isCancelled && mayAsk) return QMSetError(error::userCancelled);
+    const bool mayKeep = answer == IDYES && areInOrder && !isCancelled;
     const bool hasFailed = failure == error::objectInstancesFailed ||
                            (failure && !QMIsUserCancelled(failure) && hasRecords(*this));
     if (mayKeep && (hasFailed || hasFormerRecords(*this))) return keepWhatWasRead(*this, good, olderFormat);

@@ -6,6 +6,7 @@
 #include "client/Application.h"
 #include "client/Area.h"
 #include "client/Areas.h"
+#include "client/Report.h"
 #include "client/ReportAlerts.h"
 #include "client/Section.h"
 #include "client/Sections.h"
@@ -32,6 +33,7 @@
 #include "support/charted_report.h"
 #include "support/cross_tab.h"
 #include "support/damaged_report.h"
+#include "support/handles.h"
 #include "support/hosted_report.h"
 #include "support/kept_report.h"
 #include "support/read_report.h"
@@ -874,6 +876,53 @@ TEST_CASE("What was read stays until a wider selection has its records, and serv
   CHECK(report.pages() == more);
 }
 
+TEST_CASE("A program's save keeps the former records without the database, but not if somebody cancels it") {
+  struct : QMModuleApp {
+    std::function<void()> idle;
+    bool OnIdle(int32_t) override {
+      if (idle) idle();
+      return false;
+    }
+  } app;
+  constexpr std::string_view kCancels[] = {"while the query waits", "else", "a read before the save"};
+  for (const std::string_view cancel : kCancels) {
+    CAPTURE(cancel);
+    KeptReport report(300);
+    TestServer& server = report.database().server();
+    report.select("{O.Amount} = 2");
+    const client::Report program = handleOf<client::Report>(report.document());
+    program.ReadRecords();
+    report.document().SetSaveDataWithReport(true);
+    report.select("{O.Amount} <= 3");
+    const auto pagesOfFile = [&] {
+      const std::string path = report.folder / "saved.rpt";
+      program.SaveAs(path, vr80FileFormat);
+      KeptReport opened(path);
+      return opened.document().HasSavedData(true) ? opened.pages().size() : 0;
+    };
+    const auto cancelled = [&](const std::function<void()>& work) {
+      if (cancel == kCancels[0]) {
+        const WorkWhileWaiting cancels(report, [&] { program.CancelPrinting(); });
+        return work();
+      }
+      app.idle = [&] {
+        program.CancelPrinting();
+      };
+      work();
+      app.idle = nullptr;
+    };
+    if (cancel == kCancels[2])
+      cancelled([&] { CHECK_THROWS(program.ReadRecords()); });
+    else
+      cancelled([&] { CHECK(pagesOfFile() == 0); });
+    server.openAnswer = DriverCode::UserCancelled;
+    const size_t former = pagesOfFile();
+    CHECK(former > 0);
+    server.openAnswer = DriverCode::Ok;
+    CHECK(pagesOfFile() > former);
+  }
+}
+
 TEST_CASE("An alternative that is selected alone finds the records that a null before it had kept out") {
   for (const auto& [both, alone] :
        {std::pair{"{O.Amount} > 15 or {O.City} = 'q'", "{O.City} = 'q'"},
@@ -1143,6 +1192,21 @@ TEST_CASE(
     CHECK(pages == report.pages());
     CHECK(std::filesystem::exists(path) == !wantsData);
   }
+}
+
+TEST_CASE("Who cancels the query that a save has begun cancels the save") {
+  KeptReport report;
+  report.document().SetSaveDataWithReport(true);
+  report.select("{O.Amount} = 2");
+  const client::Report program = handleOf<client::Report>(report.document());
+  program.ReadRecords();
+  report.select("{O.Amount} <= 3");
+  const std::string path = report.folder / "own.rpt";
+  const WorkWhileWaiting user(report, [&] { program.CancelPrinting(); });
+  DialogScript::answer("read all the data", IDYES);
+  CHECK(report.document().DoSave(path, true) == error::userCancelled);
+  CHECK(DialogScript::failures() == "");
+  CHECK_FALSE(std::filesystem::exists(path));
 }
 
 TEST_CASE("A host saves the data that are whole while a query for other parameter values waits") {
