@@ -39,7 +39,13 @@ class PageSearch {
     int32_t from = 0, to = 0;
   };
 
+  // Lines that a new paragraph begins are sought with a blank between them. A word that is wider than its
+  // box goes on in the next line without one.
   void search(const PageObject& object) {
+    if (!search(object, /*separatesLines=*/true)) search(object, /*separatesLines=*/false);
+  }
+
+  bool search(const PageObject& object, bool separatesLines) {
     std::string whole;
     std::vector<Piece> pieces;
     int32_t length = 0;
@@ -49,7 +55,7 @@ class PageSearch {
       ++length;
     };
     for (const PageLine& line : object.lines) {
-      addBlank();  // The one at which a line was broken may be gone.
+      if (separatesLines) addBlank();
       const size_t first = pieces.size();
       for (const PageText& text : line.texts) pieces.push_back({&line, &text});
       std::ranges::stable_sort(std::span(pieces).subspan(first), {},
@@ -62,6 +68,7 @@ class PageSearch {
         piece.to = length += QMString::GetLength(piece.text->text);
       }
     }
+    const size_t placesBefore = places_.size();
     const int32_t wanted = QMString::GetLength(text_);
     for (int32_t at = 0; FLFindText(whole, text_, at, {.caseSensitive = false, .wholeWord = false}); ++at) {
       TextPlace place;
@@ -71,6 +78,7 @@ class PageSearch {
                                   std::min(at + wanted, piece.to) - piece.from));
       if (!place.empty()) places_.push_back(std::move(place));
     }
+    return places_.size() > placesBefore;
   }
 
   // Shaped letters are not cut, and a turned line is not followed.

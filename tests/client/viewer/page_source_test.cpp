@@ -181,6 +181,7 @@ TEST_CASE("Words are found as one reads them, in spread lines and from right to 
   } kTexts[] = {
       {"a quick fox and a lazy dog", "quick fox", vrJustified},
       {"a quick fox and a lazy dog", "fox and a", vrJustified},  // over two lines
+      {"write to anna.lindqvist@mail.example.com", "lindqvist@mail.example"},  // wider than its box
       {"one \u05d0\u05d1 \u05d2\u05d3 two", "\u05d0\u05d1 \u05d2\u05d3 two"},
       {"\u05d0\u05d1 12 \u05d2\u05d3 two", "\u05d0\u05d1 12 \u05d2\u05d3", vrRightAlign},
       {"\u05d0\u05d1 \u05d2\u05d3", "\u05d1 \u05d2", vrLeftAlign, 200},
