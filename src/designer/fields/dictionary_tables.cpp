@@ -1,5 +1,6 @@
 #include "designer/fields/dictionary_tables.h"
 
+#include "database/access/opened_tables.h"
 #include "database/dictionary/catalog.h"
 #include "database/dictionary/link.h"
 #include "database/dictionary/table.h"
@@ -14,9 +15,9 @@ namespace {
 
 constexpr size_t kLongestName = 254;
 
-// Gives the table a free name. False: the user gave up.
+// Gives the table a free name that formulas can say. False: the user gave up.
 bool giveFreeName(CWnd* parent, const DictView& view, DictStoredTable& table) {
-  std::string name = table.GetName();
+  std::string name = DBProposeTableName(table.GetName(), {}, {});
   while (view.FindTableByName(name)) {
     auto other = askForText(parent, textId::tableNameCaption, textId::tableNameUsed, name, kLongestName);
     if (!other) return false;

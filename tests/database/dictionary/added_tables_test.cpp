@@ -38,6 +38,11 @@ TEST_CASE("Tables of files come into a dictionary, under names that are free") {
   CHECK(catalog->GetPhysicalTables().GetCount() == 2);
   CHECK(DialogScript::failures() == "");
 
+  const std::string ofQuarter = file.folder / "@2026.q1.dbf";
+  writeFile(ofQuarter, readFile(path));
+  CHECK(tables.OpenFile(ofQuarter));
+  CHECK(master.GetOwnTable(2).GetName() == "_2026_q1");  // A formula could not say the file's own name.
+
   constexpr DBSessionHandle kEnded = 4711;
   DialogScript::answer("Server has not yet been opened.", IDOK);
   CHECK_FALSE(tables.OpenTable("orders", TableKind::Recurring, kEnded));
