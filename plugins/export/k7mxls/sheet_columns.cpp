@@ -155,11 +155,11 @@ SheetColumns::SheetColumns(const ExportReportInfo& report, const ExportSheetOpti
   addBeforeValues(report);
 }
 
-// The names of groups may stand to the left of all values, as may their headings, and a total's label and
-// name may have no room before it. The line that has most of them makes the columns.
+// Records begin at the left, unless a heading or a total would leave the column of its values: that of a
+// group's name may stand to the left of all values, and a total's label and name may have no room before it.
+// The line that needs most columns before the records makes them.
 void SheetColumns::addBeforeValues(const ExportReportInfo& report) {
   if (columns_.empty()) return;
-  const int32_t edge = std::ranges::min(columns_, {}, &Column::left).left + kSameEdge;
   std::vector<Column> most;
   for (const ExportAreaInfo* area : report.areas) {
     if (!mayShow(*area->format)) continue;
@@ -167,18 +167,23 @@ void SheetColumns::addBeforeValues(const ExportReportInfo& report) {
       if (!mayShow(*section->format)) continue;
       for (Line& line : cellLinesOf(*section)) {
         std::erase_if(line, [](auto* object) { return !hasCell(*object) || isPicture(*object); });
-        const size_t withoutRoom = countWithoutRoom(line);
-        std::vector<Column> before;
-        for (const ExportReportObjectInfo* object : line)
-          if (object->left + object->width < edge || before.size() < withoutRoom)
-            before.push_back(columnOf(*object));
-        if (before.size() > most.size() ||
-            (!before.empty() && before.size() == most.size() && before[0].left < most[0].left))
-          most = std::move(before);
+        const size_t missing = showValues(line) ? countWithoutRoom(line) : countBeforeValues(line);
+        if (!missing || missing < most.size()) continue;
+        if (missing == most.size() && line[0]->left >= most[0].left) continue;
+        most.clear();
+        for (size_t i = 0; i < missing; ++i) most.push_back(columnOf(*line[i]));
       }
     }
   }
   columns_.insert(columns_.begin(), most.begin(), most.end());
+}
+
+// How many headings stand to the left of all values. A title that does has none behind it.
+size_t SheetColumns::countBeforeValues(const Line& line) const {
+  const int32_t edge = std::ranges::min(columns_, {}, &Column::left).left + kSameEdge;
+  const auto first =
+      std::ranges::find_if(line, [&](auto* object) { return object->left + object->width >= edge; });
+  return first == line.end() ? 0 : size_t(first - line.begin());
 }
 
 // How many more objects stand before the first total of a column than there are columns before it. A line
@@ -191,9 +196,8 @@ size_t SheetColumns::countWithoutRoom(const Line& line) const {
     const auto ofValues = std::ranges::find_if(columns_, [&](const Column& column) {
       return std::abs(column.left - total.left) < kSameEdge || endsWith(total, 0, *column.object);
     });
-    const auto columns = size_t(ofValues - columns_.begin());
     if (ofValues == columns_.end()) continue;
-    const size_t missing = before - std::min(before, columns);
+    const size_t missing = before - std::min(before, size_t(ofValues - columns_.begin()));
     return missing <= kMostEmpty ? missing : 0;
   }
   return 0;

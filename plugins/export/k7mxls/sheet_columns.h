@@ -40,6 +40,7 @@ class SheetColumns {
  private:
   void addArea(const ExportAreaInfo&);
   void addBeforeValues(const ExportReportInfo&);
+  size_t countBeforeValues(const Line&) const;
   size_t countWithoutRoom(const Line&) const;
   void addAtEdge(const ExportReportObjectInfo&);
   Column columnOf(const ExportReportObjectInfo&) const;

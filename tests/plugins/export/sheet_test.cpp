@@ -607,16 +607,19 @@ TEST_CASE("Names before a total stay there, and the total below its values") {
 }
 
 TEST_CASE("Records begin at the left also below the head of an order, which has more columns") {
-  KeptReport report(1);
-  auto& objects = report.details().GetObjects();
-  for (const auto& [object, left] : {std::pair{0, 0}, {1, 4000}})
-    objects[object]->SetRect({left, 0, left + 1200, 240});
-  const client::Section header = handleOf<client::Report>(report.document()).Sections()["RH"];
-  for (const auto& [text, left] : {std::pair{"Order:", 0}, {"17", 1000}, {"Date:", 2000}, {"May 1", 3000}})
-    header.AddTextObject(text, left, 0).setWidth(900);
-  header.AddSummaryFieldObject("{O.Amount}", vrSTSum, 4000, 0).setWidth(1200);
-  CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) ==
-        "A1 'Order:|B1 '17|C1 'Date:|D1 'May 1|E1 2|A2 's|B2 2|");
+  for (const int32_t indent : {0, 2000}) {
+    CAPTURE(indent);
+    KeptReport report(1);
+    auto& objects = report.details().GetObjects();
+    for (const auto& [object, left] : {std::pair{0, indent}, {1, 4000}})
+      objects[object]->SetRect({left, 0, left + 1200, 240});
+    const client::Section header = handleOf<client::Report>(report.document()).Sections()["RH"];
+    for (const auto& [text, left] : {std::pair{"Order:", 0}, {"17", 1000}, {"Date:", 2000}, {"May 1", 3000}})
+      header.AddTextObject(text, left, 0).setWidth(900);
+    header.AddSummaryFieldObject("{O.Amount}", vrSTSum, 4000, 0).setWidth(1200);
+    CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) ==
+          "A1 'Order:|B1 '17|C1 'Date:|D1 'May 1|E1 2|A2 's|B2 2|");
+  }
 }
 
 TEST_CASE("Names and values keep their order where the records have fewer columns") {
@@ -644,7 +647,8 @@ TEST_CASE("Headings that choose the columns have one each, also where a title en
     objects[object]->SetRect({left, 0, left + 900, 240});
   const client::Section header = handleOf<client::Report>(report.document()).Sections()["PH"];
   header.AddTextObject("Title", 0, 0).setWidth(3000);
-  for (const auto& [text, left, width] : {std::tuple{"City", 0, 800}, {"Amount", 1000, 2000}, {"Id", 3200, 900}})
+  for (const auto& [text, left, width] :
+       {std::tuple{"City", 0, 800}, {"Amount", 1000, 2000}, {"Id", 3200, 900}})
     header.AddTextObject(text, left, 400).setWidth(width);
   ExportSheetOptions options{.areaType = 2};
   CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 8, &options)) ==
@@ -713,7 +717,8 @@ TEST_CASE("The number that names a group stands before its records, wherever its
         "A1 1|A2 's|B2 2|A3 2|A4 'r|B4 3|A5 3|A6 'q|B6 4|");
 }
 
-TEST_CASE("Each line of a section has a row, also within a frame and beside a line, a picture or a tall text") {
+TEST_CASE(
+    "Each line of a section has a row, also within a frame and beside a line, a picture or a tall text") {
   using client::Section;
   const TestFolder folder;
   const std::string logo = folder / "logo.png";
