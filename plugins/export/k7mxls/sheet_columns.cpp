@@ -155,6 +155,43 @@ SheetColumns::SheetColumns(const ExportReportInfo& report, const ExportSheetOpti
   addBeforeValues(report);
 }
 
+// Tabular sheets have a column for each object, others one for each edge.
+void SheetColumns::addArea(const ExportAreaInfo& area) {
+  if (!mayShow(*area.format)) return;
+  const size_t firstOfArea = columns_.size();
+  for (const ExportSectionInfo* section : area.sections) {
+    if (!mayShow(*section->format)) continue;
+    for (const auto& line : cellLinesOf(*section))
+      for (const ExportReportObjectInfo* object : line) {
+        if (!hasCell(*object)) continue;
+        if (!isTabular_) {
+          addAtEdge(*object);
+          continue;
+        }
+        // What follows a chart or a title in the row stands beside it, and not below.
+        if (columns_.size() > firstOfArea) columns_.back().width = columns_.back().object->width;
+        columns_.push_back(columnOf(*object));
+      }
+  }
+}
+
+// A chart or a title leaves the width of its column to the values that begin at the same edge.
+void SheetColumns::addAtEdge(const ExportReportObjectInfo& object) {
+  const auto same = std::ranges::find_if(columns_, [&](const Column& column) {
+    return std::abs(column.left - object.left) < kSameEdge ||
+           (column.width && column.object->kind == object.kind && endsWith(object, 0, *column.object));
+  });
+  if (same == columns_.end())
+    columns_.push_back(columnOf(object));
+  else if (!same->width)
+    *same = columnOf(object);
+}
+
+SheetColumns::Column SheetColumns::columnOf(const ExportReportObjectInfo& object) const {
+  const bool hasWidth = object.kind == ExportObjectKind::Text ? titlesHaveWidth_ : !isChart(object);
+  return {object.left, hasWidth ? object.width : 0, &object};
+}
+
 // Records begin at the left, unless a heading or a total would leave the column of its values: that of a
 // group's name may stand to the left of all values, and a total's label and name may have no room before it.
 // The line that needs most columns before the records makes them.
@@ -203,41 +240,96 @@ size_t SheetColumns::countWithoutRoom(const Line& line) const {
   return 0;
 }
 
-SheetColumns::Column SheetColumns::columnOf(const ExportReportObjectInfo& object) const {
-  const bool hasWidth = object.kind == ExportObjectKind::Text ? titlesHaveWidth_ : !isChart(object);
-  return {object.left, hasWidth ? object.width : 0, &object};
+// ---- The columns of a row
+
+std::vector<SheetCell> SheetColumns::place(const Line& line, int32_t offset, std::set<uint16_t>& taken,
+                                           const std::vector<SheetCell>& records) const {
+  Line shown = line;
+  std::erase_if(shown, [](auto* object) { return !hasCell(*object); });
+  return showValues(line) ? placeInOrder(shown, offset, taken, records)
+                          : placeHeadings(shown, offset, taken, records);
 }
 
-// Tabular sheets have a column for each object, others one for each edge.
-void SheetColumns::addArea(const ExportAreaInfo& area) {
-  if (!mayShow(*area.format)) return;
-  const size_t firstOfArea = columns_.size();
-  for (const ExportSectionInfo* section : area.sections) {
-    if (!mayShow(*section->format)) continue;
-    for (const auto& line : cellLinesOf(*section))
-      for (const ExportReportObjectInfo* object : line) {
-        if (!hasCell(*object)) continue;
-        if (!isTabular_) {
-          addAtEdge(*object);
-          continue;
-        }
-        // What follows a chart or a title in the row stands beside it, and not below.
-        if (columns_.size() > firstOfArea) columns_.back().width = columns_.back().object->width;
-        columns_.push_back(columnOf(*object));
-      }
+// First, headings take the columns of their values. Where several would stand with the same, as a title and a
+// heading do in tabular form, the narrowest text does. Then the others take the nearest that are left, behind
+// the object before: the last column may be the nearest to several objects of a wide subreport.
+std::vector<SheetCell> SheetColumns::placeHeadings(const Line& line, int32_t offset,
+                                                   std::set<uint16_t>& taken,
+                                                   const std::vector<SheetCell>& records) const {
+  Line narrowestFirst = line;
+  std::ranges::stable_sort(narrowestFirst, {},
+                           [](auto* object) { return std::pair(isPicture(*object), object->width); });
+  std::map<const ExportReportObjectInfo*, uint16_t> withValues;
+  for (const ExportReportObjectInfo* object : narrowestFirst)
+    if (const auto column = columnOfValues(*object, records); column && taken.insert(*column).second)
+      withValues[object] = *column;
+  std::vector<SheetCell> cells;
+  for (const ExportReportObjectInfo* object : line) {
+    if (const auto found = withValues.find(object); found != withValues.end()) {
+      cells.push_back({object, found->second});
+    } else {
+      uint16_t column = nearest(*object, offset);
+      if (!isTabular_ && !cells.empty()) column = std::max(column, cells.back().column);
+      while (!taken.insert(column).second) ++column;
+      cells.push_back({object, column});
+    }
+    for (const uint16_t covered : coveredBy(cells.back())) taken.insert(covered);
   }
+  return cells;
 }
 
-// A chart or a title leaves the width of its column to the values that begin at the same edge.
-void SheetColumns::addAtEdge(const ExportReportObjectInfo& object) {
-  const auto same = std::ranges::find_if(columns_, [&](const Column& column) {
-    return std::abs(column.left - object.left) < kSameEdge ||
-           (column.width && column.object->kind == object.kind && endsWith(object, 0, *column.object));
-  });
-  if (same == columns_.end())
-    columns_.push_back(columnOf(object));
-  else if (!same->width)
-    *same = columnOf(object);
+// Values and totals take their columns, and names the nearest. Where these are out of order or taken, names
+// make room for the values at their right, as far as columns are free, and then each object stands behind the
+// one before: "Sum:", the sum, "Count:" and the count would be mixed up in another order.
+std::vector<SheetCell> SheetColumns::placeInOrder(const Line& line, int32_t offset, std::set<uint16_t>& taken,
+                                                  const std::vector<SheetCell>& records) const {
+  struct Wish {
+    const ExportReportObjectInfo* object;
+    int32_t column;
+    bool isOfValues;
+  };
+  std::vector<Wish> wishes;
+  std::set<uint16_t> wanted = taken;
+  bool keepsOrder = false;
+  for (const ExportReportObjectInfo* object : line) {
+    const std::optional<uint16_t> ofValues = columnOfValues(*object, records);
+    const uint16_t column = ofValues ? *ofValues : nearest(*object, offset);
+    wishes.push_back({object, column, ofValues.has_value()});
+    // The records themselves follow the columns that somebody chose, in any order.
+    keepsOrder |= !wanted.insert(column).second || (!ofValues && !records.empty());
+  }
+  int32_t end = kLastSheetColumn + 1;  // of the columns that are left for what stands before
+  for (size_t i = wishes.size(); i-- && keepsOrder;) {
+    Wish& wish = wishes[i];
+    if (!wish.isOfValues || !showsNumber(*wish.object)) wish.column = std::min(wish.column, end - 1);
+    end = wish.isOfValues ? wish.column : end - 1;
+  }
+  std::vector<SheetCell> cells;
+  for (const Wish& wish : wishes) {
+    const int32_t next = keepsOrder && !cells.empty() ? cells.back().column + 1 : 0;
+    cells.push_back({wish.object, uint16_t(std::max(wish.column, next))});
+    while (!taken.insert(cells.back().column).second) ++cells.back().column;
+    for (const uint16_t covered : coveredBy(cells.back())) taken.insert(covered);
+  }
+  return cells;
+}
+
+// What ends with values belongs to them, then what stands in the middle of them, and then what begins with
+// them. A heading may also stand within a wide note that the records have below their values.
+std::optional<uint16_t> SheetColumns::columnOfValues(const ExportReportObjectInfo& object,
+                                                     const std::vector<SheetCell>& records) const {
+  const auto own = std::ranges::find(columns_, &object, &Column::object);
+  if (own != columns_.end()) return uint16_t(own - columns_.begin());
+  for (const auto& [value, column] : records)
+    if (value->kind == ExportObjectKind::Field && endsWith(object, 0, *value)) return column;
+  const SheetCell* around = nullptr;  // the narrowest
+  for (const SheetCell& cell : records)
+    if (isWithin(object, *cell.object) && (!around || cell.object->width < around->object->width))
+      around = &cell;
+  if (around) return around->column;
+  for (const auto& [value, column] : records)
+    if (std::abs(value->left - object.left) < kSameEdge) return column;
+  return {};
 }
 
 // A narrow heading may stand at the right of its values, close to the next column. That begins behind it.
@@ -254,22 +346,6 @@ uint16_t SheetColumns::nearest(const ExportReportObjectInfo& object, int32_t off
   return uint16_t(found - columns_.begin());
 }
 
-std::optional<uint16_t> SheetColumns::columnOfValues(const ExportReportObjectInfo& object,
-                                                     const std::vector<SheetCell>& records) const {
-  const auto own = std::ranges::find(columns_, &object, &Column::object);
-  if (own != columns_.end()) return uint16_t(own - columns_.begin());
-  for (const auto& [value, column] : records)
-    if (value->kind == ExportObjectKind::Field && endsWith(object, 0, *value)) return column;
-  const SheetCell* around = nullptr;  // A heading may stand in the middle. A note below may be wider.
-  for (const SheetCell& cell : records)
-    if (isWithin(object, *cell.object) && (!around || cell.object->width < around->object->width))
-      around = &cell;
-  if (around) return around->column;
-  for (const auto& [value, column] : records)
-    if (std::abs(value->left - object.left) < kSameEdge) return column;
-  return {};
-}
-
 int32_t SheetColumns::roomOf(uint16_t column) const {
   const Column &own = columns_[column], *next = column + size_t(1) < columns_.size() ? &own + 1 : nullptr;
   return !isTabular_ && next && next->left > own.left ? next->left - own.left : own.width;
@@ -279,7 +355,7 @@ int32_t SheetColumns::widthOf(uint16_t column) const {
   constexpr int32_t kUsualWidth = 960;  // twips
   if (column >= columns_.size()) return kUsualWidth;
   const int32_t width = roomOf(column);
-  return width ? width : kUsualWidth;
+  return width > 0 ? width : kUsualWidth;
 }
 
 std::vector<uint16_t> SheetColumns::coveredBy(const SheetCell& cell) const {
@@ -290,79 +366,6 @@ std::vector<uint16_t> SheetColumns::coveredBy(const SheetCell& cell) const {
   for (int32_t covered = 0; covered + kSameEdge < width; covered += widthOf(columns.back()))
     columns.push_back(uint16_t(cell.column + columns.size()));
   return columns;
-}
-
-// Where several would stand with the same values, as a title and a heading do in tabular form, the narrowest
-// text does. A subreport may be wider than the report around it, whose last column is then the nearest to
-// several of its objects. What stands behind another one stays there.
-std::vector<SheetCell> SheetColumns::placeHeadings(const Line& objects, int32_t offset,
-                                                   std::set<uint16_t>& taken,
-                                                   const std::vector<SheetCell>& records) const {
-  std::map<uint16_t, const ExportReportObjectInfo*> withValues;
-  for (const ExportReportObjectInfo* object : objects) {
-    const auto column = hasCell(*object) ? columnOfValues(*object, records) : std::nullopt;
-    if (!column || taken.contains(*column)) continue;
-    const ExportReportObjectInfo*& chosen = withValues[*column];
-    const auto rank = [](auto& rival) {
-      return std::pair(isPicture(rival), rival.width);
-    };
-    if (!chosen || rank(*object) < rank(*chosen)) chosen = object;
-  }
-  for (const auto& [column, object] : withValues) taken.insert(column);
-  std::vector<SheetCell> cells;
-  for (const ExportReportObjectInfo* object : objects) {
-    if (!hasCell(*object)) continue;
-    const auto found = std::ranges::find(withValues, object, [](auto& chosen) { return chosen.second; });
-    uint16_t column = found != withValues.end() ? found->first : nearest(*object, offset);
-    if (found == withValues.end()) {
-      if (!isTabular_ && !cells.empty()) column = std::max(column, cells.back().column);
-      while (!taken.insert(column).second) ++column;
-    }
-    cells.push_back({object, column});
-    for (const uint16_t covered : coveredBy(cells.back())) taken.insert(covered);
-  }
-  return cells;
-}
-
-// "Sum:", the sum, "Count:" and the count would be mixed up in another order. Names make room for the values
-// at their right, where columns are free.
-std::vector<SheetCell> SheetColumns::placeInOrder(const Line& line, int32_t offset, std::set<uint16_t>& taken,
-                                                  const std::vector<SheetCell>& records) const {
-  std::vector<SheetCell> cells;
-  for (const ExportReportObjectInfo* object : line)
-    if (hasCell(*object)) cells.push_back({object, 0});
-  std::vector<int32_t> wanted;
-  std::vector<bool> areOfValues;
-  bool isFree = true;  // Then all stand where they belong, and values in the order of their columns.
-  for (const SheetCell& cell : cells) {
-    const std::optional<uint16_t> ofValues = columnOfValues(*cell.object, records);
-    const uint16_t column = ofValues ? *ofValues : nearest(*cell.object, offset);
-    isFree = isFree && !taken.contains(column) && std::ranges::find(wanted, column) == wanted.end();
-    wanted.push_back(column);
-    areOfValues.push_back(ofValues.has_value());
-  }
-  // The records themselves follow the columns that somebody chose.
-  isFree = isFree && (records.empty() || std::ranges::is_sorted(wanted) ||
-                      std::ranges::find(areOfValues, false) == areOfValues.end());
-  int32_t end = kLastSheetColumn + 1;  // of the columns that are left for what stands before
-  for (size_t i = cells.size(); i-- && !isFree;) {
-    if (!areOfValues[i] || !showsNumber(*cells[i].object)) wanted[i] = std::min(wanted[i], end - 1);
-    end = areOfValues[i] ? wanted[i] : end - 1;
-  }
-  int32_t next = 0;
-  for (size_t i = 0; i < cells.size(); ++i) {
-    cells[i].column = uint16_t(isFree ? wanted[i] : std::max(wanted[i], next));
-    while (!taken.insert(cells[i].column).second) ++cells[i].column;
-    for (const uint16_t covered : coveredBy(cells[i])) taken.insert(covered);
-    next = cells[i].column + 1;
-  }
-  return cells;
-}
-
-std::vector<SheetCell> SheetColumns::place(const Line& objects, int32_t offset, std::set<uint16_t>& taken,
-                                           const std::vector<SheetCell>& records) const {
-  return showValues(objects) ? placeInOrder(objects, offset, taken, records)
-                             : placeHeadings(objects, offset, taken, records);
 }
 
 }  // namespace vr

@@ -1,4 +1,8 @@
-// Which column of a sheet an object stands in. The columns are those of the objects of one area.
+// Which column of a sheet an object stands in.
+//
+// The objects of one area make the columns: that of the records, unless somebody chose another. Further ones
+// come before them only where a heading or a total would otherwise leave its values. In each row, what
+// belongs to values takes their column, and the rest the nearest that is left.
 #pragma once
 #include <optional>
 #include <set>
@@ -39,17 +43,18 @@ class SheetColumns {
 
  private:
   void addArea(const ExportAreaInfo&);
+  void addAtEdge(const ExportReportObjectInfo&);
+  Column columnOf(const ExportReportObjectInfo&) const;
   void addBeforeValues(const ExportReportInfo&);
   size_t countBeforeValues(const Line&) const;
   size_t countWithoutRoom(const Line&) const;
-  void addAtEdge(const ExportReportObjectInfo&);
-  Column columnOf(const ExportReportObjectInfo&) const;
-  std::optional<uint16_t> columnOfValues(const ExportReportObjectInfo&, const std::vector<SheetCell>&) const;
-  int32_t widthOf(uint16_t column) const;
+
   std::vector<SheetCell> placeHeadings(const Line&, int32_t offset, std::set<uint16_t>& taken,
                                        const std::vector<SheetCell>& records) const;
   std::vector<SheetCell> placeInOrder(const Line&, int32_t offset, std::set<uint16_t>& taken,
                                       const std::vector<SheetCell>& records) const;
+  std::optional<uint16_t> columnOfValues(const ExportReportObjectInfo&, const std::vector<SheetCell>&) const;
+  int32_t widthOf(uint16_t column) const;
 
   const bool isTabular_;
   bool titlesHaveWidth_ = true;

@@ -40,29 +40,6 @@ const ExportReportObjectInfo* filledBoxBehind(const ExportReportObjectInfo& obje
 
 }  // namespace
 
-// Whether it is a heading or a total of a column of values, and none of these itself.
-bool SheetPlan::belongsToValues(const ExportReportObjectInfo& object) const {
-  if (std::ranges::find(records_, &object, &SheetCell::object) != records_.end()) return false;
-  return std::ranges::any_of(records_, [&](const SheetCell& cell) {
-    const ExportReportObjectInfo& value = *cell.object;
-    const bool isAlike = value.left == object.left && value.width == object.width;
-    return value.kind == ExportObjectKind::Field && (isAlike || endsWith(object, 0, value));
-  });
-}
-
-// The values of records stay in a column each, so that a reader can sort them, and their headings above them.
-// Where a record has several rows, nobody can, and a text may be wider than the values in another of them.
-void SheetPlan::findFreeColumns(const ExportAreaInfo& area, PlannedRow& row, const std::set<uint16_t>& taken,
-                                bool isWholeRecord) const {
-  const bool isRecord = area.kind == ExportAreaKind::Details;
-  for (PlannedCell& cell : row.cells) {
-    cell.isLabel = !isRecord || cell.object->kind != ExportObjectKind::Field;
-    if (isRecord ? isWholeRecord : belongsToValues(*cell.object)) continue;
-    const auto next = taken.upper_bound(cell.column);
-    cell.lastFreeColumn = next == taken.end() ? kLastSheetColumn : uint16_t(*next - 1);
-  }
-}
-
 SheetPlan::SheetPlan(const ExportReportInfo& report, const ExportSheetOptions& options,
                      const SheetColumns& columns, int32_t offset)
     : columns_(columns), isTabular_(options.tabular), offset_(offset), records_(cellsOfRecords(report)) {
@@ -173,6 +150,31 @@ void SheetPlan::addLine(PlannedRow& row, const ExportSectionInfo& section, const
   row.height = std::max(row.height, heightOf(line));
   for (const ExportReportObjectInfo* object : line)
     if (isPart(*object)) row.parts.push_back({object, columns_.nearest(*object, offset_)});
+}
+
+// ---- Room for long texts
+
+// Whether it is a heading or a total of a column of values, and none of these itself.
+bool SheetPlan::belongsToValues(const ExportReportObjectInfo& object) const {
+  if (std::ranges::find(records_, &object, &SheetCell::object) != records_.end()) return false;
+  return std::ranges::any_of(records_, [&](const SheetCell& cell) {
+    const ExportReportObjectInfo& value = *cell.object;
+    const bool isAlike = value.left == object.left && value.width == object.width;
+    return value.kind == ExportObjectKind::Field && (isAlike || endsWith(object, 0, value));
+  });
+}
+
+// The values of records stay in a column each, so that a reader can sort them, and their headings above them.
+// Where a record has several rows, nobody can, and a text may be wider than the values in another of them.
+void SheetPlan::findFreeColumns(const ExportAreaInfo& area, PlannedRow& row, const std::set<uint16_t>& taken,
+                                bool isWholeRecord) const {
+  const bool isRecord = area.kind == ExportAreaKind::Details;
+  for (PlannedCell& cell : row.cells) {
+    cell.isLabel = !isRecord || cell.object->kind != ExportObjectKind::Field;
+    if (isRecord ? isWholeRecord : belongsToValues(*cell.object)) continue;
+    const auto next = taken.upper_bound(cell.column);
+    cell.lastFreeColumn = next == taken.end() ? kLastSheetColumn : uint16_t(*next - 1);
+  }
 }
 
 }  // namespace vr

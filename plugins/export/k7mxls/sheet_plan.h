@@ -55,11 +55,11 @@ class SheetPlan {
 
   std::vector<SheetCell> cellsOf(const ExportAreaInfo&) const;
   std::vector<SheetCell> cellsOfRecords(const ExportReportInfo&) const;
-  bool belongsToValues(const ExportReportObjectInfo&) const;
   void planTabular(const ExportAreaInfo&);
   void planLines(const ExportAreaInfo&);
   static void keepBeside(std::vector<PlannedRow>&, const ExportReportObjectInfo& firstOfLine);
   void addLine(PlannedRow&, const ExportSectionInfo&, const Line&, const std::vector<SheetCell>&) const;
+  bool belongsToValues(const ExportReportObjectInfo&) const;
   void findFreeColumns(const ExportAreaInfo&, PlannedRow&, const std::set<uint16_t>& taken,
                        bool isWholeRecord) const;
 
