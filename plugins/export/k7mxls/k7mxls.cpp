@@ -215,7 +215,7 @@ class SheetReport : public RecordJob {
       const double shown = book().rounded(value.number, format);
       if (const auto formula = formulaFor(area, cell, object.field, shown)) {
         makeRoom(cell, value, lengthClassOf(shown), format);
-        return book().formula(cell.column, *formula, shown, format);
+        return book().formula(cell.column, *formula, value.number, format);
       }
     }
     writeValue(cell, value, format);

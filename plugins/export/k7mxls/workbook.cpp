@@ -357,9 +357,10 @@ void Workbook::blank(uint16_t column, lxw_format* format) {
 }
 void Workbook::formula(uint16_t column, const std::string& formula, double result, lxw_format* format) {
   const DecimalPoints inFile;
+  const double shown = rounded(result, format);
   format = formatOfNumber(result, format);
   addLink(column, format);
-  check(worksheet_write_formula_num(current_, row_, column, formula.c_str(), format, result));
+  check(worksheet_write_formula_num(current_, row_, column, formula.c_str(), format, shown));
 }
 
 // The library finds the cell in which a picture ends, but forgets the rows that it has written. So it gets

@@ -241,14 +241,29 @@ TEST_CASE("A number that pages round to fewer places than they show is rounded i
 
 TEST_CASE("What is left out when it is zero stays when it is only rounded to zero") {
   SalesReport report;
-  report.formatField(2, [](RDFieldFormat& format) {
+  const auto leaveOutZeros = [](RDFieldFormat& format) {
+    format.common.edit().useSystemDefaults = false;
     format.number.edit().SetRoundingType(vrRoundToHundred);
     format.number.edit().suppressIfZero = true;
-  });
-  CHECK(countOf(report.pages(), " 0.00 ") == 2);
+  };
+  report.formatField(2, leaveOutZeros);
+  RDSection& footer = *report.addGroup(report.field("Sales.Region")).GetFooterArea().GetSections()[0];
+  report.show(footer, report.summary(report.field("Sales.Amount"), 1));
+  auto& total = static_cast<RDFieldObject&>(*footer.GetObjects()[0]);
+  RDFieldFormat format = *total.GetFieldFormat();
+  leaveOutZeros(format);
+  must(total.SetFieldFormat(format));
+  CHECK(countOf(report.pages(), " 0.00 ") == 3);
   const std::string file = LibraryExport("k7mxls").run(report.document(), 7);
   CHECK(countOf(cellsOf(file), "|C1 0|") == 1);
+  CHECK(countOf(cellsOf(file), "=SUBTOTAL(9,C1:C2) 0|") == 1);
   CHECK(countOf(partOf(file, "styles"), "formatCode=\"#,##0.00;#,##0.00\"") == 1);
+  const std::string sheet = partOf(file, "worksheets/sheet1");
+  const auto styleOf = [&](const std::string& cell) {
+    const size_t at = sheet.find("r=\"" + cell + "\" s=");
+    return at == sheet.npos ? "none" : sheet.substr(at + cell.size() + 4, 6);
+  };
+  CHECK(styleOf("A3") == styleOf("C1"));
 }
 
 TEST_CASE("The text for zero has its currency beside it, as on pages") {
