@@ -2,6 +2,7 @@
 #include "designer/sections/edited_sections.h"
 
 #include "support/edits/edited_report.h"
+#include "support/seeds.h"
 #include "support/test_pch.h"
 
 namespace vr::edited_sections_test {
@@ -77,7 +78,7 @@ TEST_CASE(
     "random edits of the sections reach the report as the list shows them, and one undo takes them back") {
   constexpr size_t kNoFlags = 2;  // the colour, and an area's value
   REQUIRE(std::size(kFlags) + kNoFlags == formatTable<V>().attributes.size());
-  for (uint32_t seed = 1; seed <= 120; ++seed) {
+  forEachSeed(seedsUpTo(120), [&](uint32_t seed) {
     Choices choices(seed);
     EditedReport report(choices.from(kEditedKinds));
     RDReportDefinition& definition = report.definition();
@@ -90,7 +91,7 @@ TEST_CASE(
     }
     const std::string before = report.stored();
 
-    std::string story = "seed " + std::to_string(seed);
+    std::string story;
     std::vector<std::string> wanted;
     SectionFormatting changes{.multipleColumns = definition.settings.kind != ReportKind::Columnar,
                               .layout = definition.settings.layout};
@@ -109,10 +110,10 @@ TEST_CASE(
       EditedSections now(definition, nullptr);
       CHECK(shownBy(now) == wanted);
     }
-    if (!canUndo) continue;
+    if (!canUndo) return;
     must(report.document().Undo());
     CHECK(report.stored() == before);
-  }
+  });
 }
 
 }  // namespace vr::edited_sections_test

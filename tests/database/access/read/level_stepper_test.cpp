@@ -7,6 +7,8 @@
 #include <random>
 #include <string>
 
+#include "support/seeds.h"
+
 using namespace vr;
 
 namespace {
@@ -175,7 +177,7 @@ TEST_CASE("a failed read never turns into the end of the data") {
 
 TEST_CASE("random trees of tables, whose lookup types are mixed, give the records of whole lists") {
   constexpr const char* kRows[] = {"", "a", "ab", "Abc", "aB", "A", "abcd"};
-  for (uint32_t seed = 0; seed < 2000; ++seed) {
+  forEachSeed(seedsUpTo(2000), [&](uint32_t seed) {
     std::mt19937 random(seed);
     std::vector<LetterJoin::Table> tables = {{1, "123"}};
     std::string described;
@@ -191,8 +193,7 @@ TEST_CASE("random trees of tables, whose lookup types are mixed, give the record
       described += std::to_string(level) + made.rows + std::to_string(int(made.lookupType)) + "<" +
                    std::to_string(made.parent) + " ";
     }
-    CAPTURE(seed);
     CAPTURE(described);
     REQUIRE(LetterJoin(tables).records() == recordsOf(tables));
-  }
+  });
 }

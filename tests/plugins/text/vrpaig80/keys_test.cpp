@@ -3,6 +3,7 @@
 #include "engine.h"
 #include "platform/base/text.h"
 #include "support/plain_text.h"
+#include "support/seeds.h"
 #include "support/test_pch.h"
 
 using namespace vr;
@@ -27,8 +28,7 @@ struct Made {
 }  // namespace
 
 TEST_CASE("Random keys and clicks do what they do to a plain text, and each edit is undone and made again") {
-  for (uint32_t seed = 0; seed < 30; ++seed) {
-    CAPTURE(seed);
+  forEachSeed(seedsUpTo(30), [&](uint32_t seed) {
     std::mt19937 random(seed);
     const auto below = [&](size_t end) {
       return random() % end;
@@ -84,7 +84,7 @@ TEST_CASE("Random keys and clicks do what they do to a plain text, and each edit
     for (Made& made : history) turn(made);
     CHECK(document.text() == plain.text());
     for (const Made& made : history) pgDisposeUndo(made.undo);
-  }
+  });
 }
 
 TEST_CASE("What is typed stays together, even if its beginning makes one letter with the text behind it") {

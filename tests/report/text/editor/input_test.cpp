@@ -4,6 +4,7 @@
 #include "report/text/editor/rich_text_editor.h"
 #include "report/text/text_tools.h"
 #include "support/plain_text.h"
+#include "support/seeds.h"
 
 using namespace vr;
 using namespace vr::textTest;
@@ -13,6 +14,7 @@ namespace {
 // A text object that is edited in a window.
 struct Typing {
   explicit Typing(std::string_view written = "", Size area = {2000, 400}) : text(report.addText(written)) {
+    text.SetRect({0, 0, 20000, 2000});  // No paragraph needs a second line.
     window.Create(nullptr, {0, 0, area.cx, area.cy}, 0);
     const Rect client{0, 0, area.cx, area.cy};
     must(text.BeginInPlaceEdit(window, &client));
@@ -65,8 +67,7 @@ constexpr KeyModifiers kShift{.shift = true}, kCtrl{.ctrl = true};
 
 TEST_CASE("Random keys and clicks give the text and the selection that a plain text has, and are undone") {
   constexpr std::string_view kLetters[] = {"a", "ż", "e\u0301", " ", "\r", "日", PlainText::kField};
-  for (uint32_t seed = 0; seed < 12; ++seed) {
-    CAPTURE(seed);
+  forEachSeed(seedsUpTo(12), [&](uint32_t seed) {
     std::mt19937 random(seed);
     const auto below = [&](size_t end) {
       return random() % end;
@@ -133,7 +134,7 @@ TEST_CASE("Random keys and clicks give the text and the selection that a plain t
       if (state) must(typing.editor().Undo(*state, typing.text, false));
     CHECK(typing.shown() == plain.text());
     CHECK(typing.editor().GetTextSize() == plain.offsetOf(plain.letters.size()));
-  }
+  });
 }
 
 TEST_CASE("Keys that delete nothing, and characters that no text has, leave nothing to undo") {
