@@ -7,11 +7,15 @@
 //
 //   key of an instance   69 { section, place, numbers, values, data source, place within a grid }
 //   key of a grid        99 { location, data source, position, level }
+#include "charts/data/cross_tab_value_grid.h"
+#include "charts/data/standard_value_grid.h"
 #include "charts/values/drawings.h"
+#include "engine/grids/object/cross_tab_object.h"
 #include "report/bands/placed_objects.h"
 #include "report/definition/report_definition.h"
 #include "report/document/document_streams.h"
 #include "report/document/report_document.h"
+#include "report/objects/group_naming.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/source_records.h"
 
@@ -82,6 +86,21 @@ ErrorCode findKeyParts(RDReportDocument& document, const StoredDrawingKey& key, 
       dynamic_cast<RDAnalysisObject*>(GetObjectAtLocation(*document.GetReportDefinition(), key.location));
   source = document.GetDataSourceManager()->GetDataSourceAt(key.source);
   return object ? ErrorCode() : QMSetError(error::notSupported);
+}
+
+bool hasLastingNames(const RDAnalysisObject& object) {
+  const RDValueGridDefinitionBase* data = object.GetValueGridDefinition();
+  bool areLasting = true;
+  if (const auto* standard = dynamic_cast<const RDStandardValueGridDefinition*>(data))
+    for (size_t i = 0; i < standard->GetConditionCount(); ++i)
+      areLasting &= HasLastingNames(*standard->GetConditionOptions(i));
+  const auto* ofCrossTab = dynamic_cast<const RDCrossTabValueGridDefinition*>(data);
+  if (const RDCrossTabObject* crossTab = ofCrossTab ? ofCrossTab->GetCrossTabObject() : nullptr)
+    for (const Axis axis : kAxes)
+      for (size_t i = 0; const RDGroupOptions* options = crossTab->GetDefinition().GetGroupOptions(axis, i);
+           ++i)
+        areLasting &= HasLastingNames(*options);
+  return areLasting;
 }
 
 // What is to be saved of a store, with the places of the data sources.
@@ -273,12 +292,13 @@ ErrorCode DSGridManager::loadGrids(QMTSLVStream& stream) {
     if (auto e = readMark(stream, kGridEnd, kGridListEnd)) return e;
     if (auto e = findKeyParts(document_, stored, object, source)) return e;
     grid->SetObject(*object);
-    if (source) keep(*source, {object, stored.level, stored.position}, std::move(grid));
+    if (source && hasLastingNames(*object))
+      keep(*source, {object, stored.level, stored.position}, std::move(grid));
   }
   return readMark(stream, kGridListEnd, kGridListEnd);
 }
 
-// What is damaged, or of a later format, is filled again.
+// What is damaged, of a later format, or without lasting names is filled again.
 ErrorCode DSGridManager::LoadTSLV(QMTSLVStream& contents) {
   uint32_t id = 0, format = 0;
   FieldSink sink(contents, false);

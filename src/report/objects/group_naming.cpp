@@ -21,6 +21,11 @@ RDFormulaFieldDefinition* NamingFormulaOf(const RDGroupOptions& options) {
   return names && formula->HasText() ? formula : nullptr;
 }
 
+bool HasLastingNames(const RDGroupOptions& options) {
+  const RDFieldDefinition* field = options.GetConditionField();
+  return field && IsStringOrMemoType(field->GetValueType()) && !NamingFormulaOf(options);
+}
+
 bool ShowsNumbers(const RDFieldDefinition& field) {
   if (!field.IsNumeric()) return false;
   const auto* name = dynamic_cast<const RDGroupNameFieldDefinition*>(&field);

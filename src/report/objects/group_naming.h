@@ -11,6 +11,9 @@ class RDGroupOptions;
 
 // The formula by which the groups are called, or null: options may keep one that is not in force.
 RDFormulaFieldDefinition* NamingFormulaOf(const RDGroupOptions&);
+// Whether the names of its groups are as good as new when they come from a file. Dates and numbers are
+// written as the reader's region wants them, and a formula may have changed.
+bool HasLastingNames(const RDGroupOptions&);
 
 // Whether numbers stand in the field's objects, and so at the right by default. What a formula calls a
 // report's group is a text, also if the group is formed on a number.

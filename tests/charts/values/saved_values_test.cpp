@@ -1,6 +1,9 @@
 #include "charts/values/charted.h"
+#include "report/formats/default_formats.h"
+#include "support/cross_tab.h"
 #include "support/damaged_drawings.h"
 #include "support/kept_report.h"
+#include "support/region.h"
 
 using namespace vr;
 
@@ -25,6 +28,16 @@ void insertCharts(KeptReport& report) {
   insertChart(report.definition(), 1, std::move(cities), false);
   insertChart(report.definition(), 0, ofCrossTab(report.definition(), GridLayout::Rows, true), false);
 }
+
+// A program that was started in another region.
+class ProgramIn {
+ public:
+  explicit ProgramIn(const char* region) : region_(region) { RDDefaultFieldFormats::ReleaseInstance(); }
+  ~ProgramIn() { RDDefaultFieldFormats::ReleaseInstance(); }
+
+ private:
+  const UserRegion region_;
+};
 
 }  // namespace
 
@@ -63,6 +76,37 @@ TEST_CASE("Saved charts follow another selection, also where the file has no tot
     opened.select(kFewer);
     CHECK(readValues(opened, saved) == expected);
   }
+}
+
+TEST_CASE("Saved charts of groups name them as the reader's region writes dates and numbers") {
+  const auto design = [](KeptReport& report) {
+    report.addGroup(report.field("O.Amount"));
+    insertChart(report.definition(), 0, ofGroups(report.definition(), 0, 1));
+    auto records = ofDetails(report.definition(), report.field("O.Amount"));
+    addCondition(report.definition(), *records, "O.Amount", vrAscendingOrder);
+    insertChart(report.definition(), 0, std::move(records));
+    RDSection& footer = *report.definition().GetAreaPairForLevel(0)->GetFooterArea().GetSections()[0];
+    RDCrossTabObject& crossTab = addCrossTab(footer, {{{"O.Amount"}}, {}, {{"O.Amount"}}});
+    insertChart(report.definition(), 0,
+                std::make_unique<RDCrossTabValueGridDefinition>(report.definition(), crossTab, 0,
+                                                                GridLayout::Rows, false),
+                false);
+  };
+  KeptReport report;
+  DataSourceUse source, ofFresh, saved;
+  std::string path, american;
+  {
+    const ProgramIn america("en_US");
+    design(report);
+    american = readValues(report, source);
+    path = report.save();
+  }
+  const ProgramIn germany("de_DE");
+  KeptReport fresh, opened(path);
+  design(fresh);
+  const std::string german = readValues(fresh, ofFresh);
+  CHECK(german != american);
+  CHECK(readValues(opened, saved) == german);
 }
 
 TEST_CASE("A report opens and prints whatever has become of its saved drawings") {

@@ -1,6 +1,7 @@
 #include "engine/totals/spill/spilled_subtotal_handle.h"
 
 #include "engine/totals/subtotaller.h"
+#include "report/objects/group_naming.h"
 
 namespace vr {
 
@@ -22,10 +23,9 @@ uint32_t DSSpilledSubtotalHandle::GetHierarchyChildCount() const {
 
 // ---- The name and its summaries
 
-// The formula that names groups may have changed since their names were stored.
 ErrorCode DSSpilledSubtotalHandle::GetGroupName(std::string& name) const {
   name.clear();
-  if (GetLevel() && !groupInfo().GetNameFormula())
+  if (GetLevel() && HasLastingNames(groupInfo().GetOptions()))
     if (auto e = level_.GetName(index_, name)) return e;
   return name.empty() ? DSSubtotalHandle::GetGroupName(name) : ErrorCode();
 }
