@@ -3,7 +3,8 @@
 #include <filesystem>
 
 #include "database/access/opened_database.h"
-#include "database/access/registry/driver_registry.h"
+#include "database/access/registry/silent_log_on.h"
+#include "database/access/table_driver.h"
 #include "database/definition/database_definition.h"
 #include "platform/system/file.h"
 #include "report/bands/placed_objects.h"
@@ -153,15 +154,27 @@ void dropParameterSetsOf(RDReportDocument& subreport) {
       subreport.RemoveParameterSet(**set);
 }
 
-// A log-on ends with the last table that uses it, which may be one of the old subreport.
-void shareOpenSessions(RDReportDocument& fresh) {
-  const DBDatabaseDefinition& database = fresh.GetReportDefinition()->GetDatabaseDefinition();
-  for (const auto& table : database.GetOpenedDatabase().Connection().Tables()) {
-    if (!table->isServerTable || !table->logOn || table->session != kNoSession) continue;
-    const auto open = DBRegistry().FindSession(table->driverName, *table->logOn, DBLogOnMatch::User,
-                                               table->connectBuffer.get());
-    if (open && open->Admits(table->logOn->password)) table->session = open->handle;
-  }
+DBConnectionRecord& connectionOf(const RDReportDocument& report) {
+  return report.GetReportDefinition()->GetDatabaseDefinition().GetOpenedDatabase().Connection();
+}
+
+// The file has no passwords, and a log-on ends with the last table that uses it, which may be one of the old
+// subreport. So the new tables find theirs before that goes, among all that have been given.
+void goOnWithLogOns(RDReportDocument& main, const RDReportDocument& old, const RDReportDocument& fresh) {
+  const DBSilentLogOn nobodyIsAsked;
+  std::shared_ptr<DBSession> session;
+  // A server that is away is waited for only once.
+  static_cast<void>(forEachReport(main, [&](const RDReportDocument& each) -> ErrorCode {
+    for (const auto& table : connectionOf(each).Tables())
+      if (table->isServerTable && table->logOn && !table->logOn->password.empty())
+        if (auto e = DBReadyTableSession(connectionOf(each), *table, session)) return e;
+    return 0;
+  }));
+  for (const auto& before : connectionOf(old).Tables())
+    for (const auto& table : connectionOf(fresh).Tables())
+      if (before->session != kNoSession && DBTablesOnSameServer(*before, *table) &&
+          !DBReadyTableSession(connectionOf(fresh), *table, session) && table->session == before->session)
+        *table->logOn = *before->logOn;
 }
 
 // Nothing here can fail.
@@ -172,7 +185,6 @@ void exchange(RDSubreportObject& object, RDReportDocument& old, RDReportDocument
   dropParameterSetsOf(old);
   object.SetPromptingVarLinks(std::move(links));
   object.SetSubreportNumber(fresh.GetSubdocumentNumber());
-  shareOpenSessions(fresh);
   main.DestroySubdocument(old);
   fresh.SetModified(true);
   TellObjectChanged(object, ChangeObjectContent);
@@ -239,6 +251,7 @@ ErrorCode ReimportSubreport(RDSubreportObject& object, ReimportMode mode, Reimpo
 
     imported.onlyOnRequest = info.onlyOnRequest;
     fresh->SetReportName(old->GetReportName());
+    goOnWithLogOns(main, *old, *fresh);
     RDReportDefinition& definition = *fresh->GetReportDefinition();
     if (!object.GetPromptingVarLinks()) return 0;
     if (auto e = RebuildSubreportLinks(*object.GetPromptingVarLinks(), definition.GetFieldManager(), links,

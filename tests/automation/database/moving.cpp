@@ -1075,33 +1075,73 @@ TEST_CASE("A log-on ends with the last report that uses it, unless a program rel
 }
 
 TEST_CASE("A subreport that is imported again goes on with the log-on that only it has used") {
-  const SampleDatabase server(BackEnd::Postgres, kShop);
+  constexpr char kAsked[] =
+      "DROP ROLE IF EXISTS seller, buyer; CREATE ROLE seller LOGIN PASSWORD 'sells';"
+      "CREATE ROLE buyer LOGIN PASSWORD 'buys';"
+      "CREATE VIEW asked AS SELECT 1 AS id, current_user::varchar(20) AS who; GRANT SELECT ON asked TO "
+      "PUBLIC";
+  const SampleDatabase server(BackEnd::Postgres, kAsked), elsewhere(BackEnd::Postgres, kAsked);
   const TestFolder folder;
-  const std::string path = folder / "orders.rpt";
+  const std::string path = folder / "asked.rpt";
   const client::Application application = client::Application::create();
+  const auto add = [&](const client::Report& report) {
+    report.Database().Tables().Add("asked", {}, {}, {}, kSqlDriver, server.server(), {}, {}, "seller",
+                                   "sells");
+    report.Sections()["D"].AddFieldObject("{asked.who}", 0, 0);
+  };
+  const auto logOff = [&] {
+    application.LogOffServer(kSqlDriver, server.server(), {}, "seller");
+  };
   {
     const client::Report report = application.NewReport();
-    report.Database().Tables().Add("orders", {}, {}, {}, kSqlDriver, server.server(), {}, {}, kPostgresUser,
-                                   kPostgresPassword);
-    report.Sections()["D"].AddFieldObject("{orders.amount}", 0, 0);
+    add(report);
     report.Save(path);
   }
-  application.LogOffServer(kSqlDriver, server.server(), {}, kPostgresUser);
+  logOff();
 
-  const client::Report report = application.NewReport();
-  const client::SubreportObject object = report.Sections()["RF"].ImportSubreport(path, 0, 0);
-  documentOf(object.OpenSubreport().get()).importInfo.path = path;  // as the designer does
-  const auto words = [&] {
-    client::PageSource pages(report.get());
-    pages.Refresh();
-    return wordsOnPages(pages);
+  const struct {
+    const char *user, *password;
+    bool isRead, besideSeller;
+    std::string after;
+  } cases[] = {
+      {"seller", "sells", true, false, "seller / "},
+      {"buyer", "buys", true, false, "buyer / "},
+      {"seller", "sells", false, false, "seller / "},
+      {"buyer", "buys", false, false, "buyer / "},
+      // The file names the seller, who has logged on.
+      {"buyer", "buys", true, true, "seller seller / "},
+      {"buyer", "buys", false, true, "seller seller / "},
   };
-  object.OpenSubreport().Database().Tables()[1].SetLogOnInfo(server.server(), {}, kPostgresUser,
-                                                             kPostgresPassword);
-  const std::string before = words();
-  CHECK(before.find("99.95") != before.npos);
-  CHECK(object.ReimportSubreport());
-  CHECK(words() == before);
+  for (const auto& [user, password, isRead, besideSeller, after] : cases) {
+    INFO(std::string(user) << isRead << besideSeller);
+    {
+      const client::Report report = application.NewReport();
+      if (besideSeller) add(report);
+      const client::SubreportObject object = report.Sections()["RF"].ImportSubreport(path, 0, 0);
+      documentOf(object.OpenSubreport().get()).importInfo.path = path;  // as the designer does
+      object.OpenSubreport().Database().Tables()[1].SetLogOnInfo(server.server(), {}, user, password);
+      const auto words = [&] {
+        client::PageSource pages(report.get());
+        pages.Refresh();
+        return wordsOnPages(pages);
+      };
+      if (isRead) CHECK(words() == (besideSeller ? "seller " : "") + std::string(user) + " / ");
+      CHECK(object.ReimportSubreport());
+      CHECK(words() == after);
+      server.postgres().setAway(true);
+      CHECK_THROWS(words());
+      server.postgres().setAway(false);
+      CHECK(words() == after);
+
+      if (!besideSeller) {  // What was given for one server is not sent to another.
+        object.OpenSubreport().Database().Tables()[1].SetLogOnInfo(elsewhere.server(), {}, "buyer", "buys");
+        CHECK(words() == "buyer / ");
+        CHECK(object.ReimportSubreport());
+        CHECK(failureOf(words) == "The server asks for a password.");
+      }
+    }
+    if (besideSeller) logOff();
+  }
 }
 
 TEST_CASE("A table that was added without a password is read again when its server was away") {
