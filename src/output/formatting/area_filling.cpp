@@ -314,16 +314,23 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
         page_->GetAvailableSpace(section, options->underlaySection, reader_->GetRecordNumber()).cy;
     if (needsNoPage(section))
       request.overflow = Overflow::Cut;
-    else if (resumes || (!CanKeepTogether() && !isBelowSpace))
+    else if (resumes ? !page_->HasBodyAboveColumns() : !CanKeepTogether() && !isBelowSpace)
       request.overflow = Overflow::Forced;
-    else if (areaStaysWhole || groupStaysWhole || options->keepTogether || options->underlaySection)
+    else if (!resumes &&
+             (areaStaysWhole || groupStaysWhole || options->keepTogether || options->underlaySection))
       request.overflow = Overflow::Move;
   }
 
   SectionResult result;
   if (auto e = isBelowSpace ? beginBelowSpace(request, result) : pass_.Run(request, result)) return e;
   if (!result.section) {
-    breakAt(areaStaysWhole ? *run.first : here);
+    if (resumes) {  // The next page has more room than a column below other sections.
+      Place rest = here;
+      rest.start.forFormulas = run.began->start.forFormulas;
+      breakAt(std::move(rest), run.began);
+    } else {
+      breakAt(areaStaysWhole ? *run.first : here);
+    }
     return 0;
   }
   PFFormattedSection& placed = *result.section;

@@ -61,6 +61,8 @@ class PFFormattedPage : public QMObject, public RefCounted {
   void NextColumn();  // Call it after an area in columns.
   bool CanStartNewColumn() const;
   void StartNewColumn();
+  // Then the columns are shorter than on the next page.
+  bool HasBodyAboveColumns() const;
   // Answers 0 when no whole label is left on the page, unless this one may be cut.
   int32_t GetRoomInLabel(bool mayBeCut) const;
 

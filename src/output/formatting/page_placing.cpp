@@ -277,6 +277,13 @@ void PFFormattedPage::StartNewColumn() {
   y_ = labelTop_ = columnTop_;
 }
 
+bool PFFormattedPage::HasBodyAboveColumns() const {
+  return std::ranges::any_of(sections_, [this](auto& placed) {
+    return placed->IsBody() && placed->size.cy > 0 && !placed->IsUnderlay() &&
+           !isInColumns(placed->GetSection());
+  });
+}
+
 void PFFormattedPage::setFull() {
   columnX_ = size_.cx;
   y_ = columnTop_ = labelTop_ = lowestY_ = size_.cy;

@@ -197,7 +197,6 @@ TEST_CASE("A frame that a condition draws at the right edge of the paper takes n
   }
 }
 
-// There the section cannot be cut: above the second one, the first has no room for a line.
 TEST_CASE("A subreport that cannot grow prints wherever its section is cut by the end of the page") {
   for (int32_t paper = 3 * Customers::kLine; paper < 6 * Customers::kLine; paper += 20) {
     CAPTURE(paper);
@@ -215,6 +214,28 @@ TEST_CASE("A subreport that cannot grow prints wherever its section is cut by th
   }
 }
 
+TEST_CASE(
+    "What begins just above the end of a column goes to the next page if the next column is too short") {
+  for (const bool hasHighTitle : {false, true}) {
+    CAPTURE(hasHighTitle);
+    Customers book({{"Ana", 4}, {"Bo", 1}});
+    book.paper.cy = 6 * Customers::kLine;
+    ReportSettings& settings = book.report.definition().settings;
+    settings.kind = ReportKind::MultipleColumns;
+    settings.layout = {.width = 2 * Customers::kWidth};
+    RDSection& title = *book.report.definition().GetSection(AreaKind::Report, 0, 0, true);
+    book.show(title, Customers::addFormula(book.report.definition(), "Title", "'Orders'"));
+    title.SetHeight(hasHighTitle ? 3 * Customers::kLine : Customers::kLine);
+    for (auto& object : book.report.details().GetObjects())
+      object->SetPosition({object->GetPosition().x, 10});
+    book.subreport->SetSize({book.subreport->GetSize().cx, 4 * Customers::kLine});
+    Customers::editFormat(*book.subreport, [](auto& format) { format.canGrow = false; });
+    book.report.details().SetHeight(4 * Customers::kLine + 10);
+    CHECK(book.read() == (hasHighTitle ? "Orders | Ana a1 a2 a3 a4 Bo b1" : "Orders Ana a1 a2 a3 a4 Bo b1"));
+  }
+}
+
+// There the section cannot be cut: above the second one, the first has no room for a line.
 TEST_CASE("A subreport that cannot grow prints beside one that is kept together and begins a little lower") {
   const struct {
     int32_t first, second;  // their tops
