@@ -56,6 +56,11 @@ bool isWithin(const ExportReportObjectInfo& object, const ExportReportObjectInfo
          object.left >= values.left && object.left + object.width <= values.left + values.width;
 }
 
+bool isAsWideAs(const ExportReportObjectInfo& object, const ExportReportObjectInfo& values) {
+  return values.kind == ExportObjectKind::Field && std::abs(values.left - object.left) < kSameEdge &&
+         std::abs(values.left + values.width - object.left - object.width) < kSameEdge;
+}
+
 bool showsGrid(const ExportReportInfo& report) {
   for (const ExportAreaInfo* area : report.areas)
     for (const ExportSectionInfo* section : area->sections)
@@ -251,16 +256,20 @@ std::vector<SheetCell> SheetColumns::place(const Line& line, int32_t offset, std
 }
 
 // First, headings take the columns of their values. Where several would stand with the same, as a title and a
-// heading do in tabular form, the narrowest text does. Then the others take the nearest that are left, behind
-// the object before: the last column may be the nearest to several objects of a wide subreport.
+// heading do in tabular form, the text that is as wide as the values does, or else the narrowest. Then the
+// others take the nearest that are left, behind the object before: the last column may be the nearest to
+// several objects of a wide subreport.
 std::vector<SheetCell> SheetColumns::placeHeadings(const Line& line, int32_t offset,
                                                    std::set<uint16_t>& taken,
                                                    const std::vector<SheetCell>& records) const {
-  Line narrowestFirst = line;
-  std::ranges::stable_sort(narrowestFirst, {},
-                           [](auto* object) { return std::pair(isPicture(*object), object->width); });
+  Line likeliestFirst = line;
+  std::ranges::stable_sort(likeliestFirst, {}, [&](auto* object) {
+    const bool isAsWide =
+        std::ranges::any_of(records, [&](auto& cell) { return isAsWideAs(*object, *cell.object); });
+    return std::tuple(isPicture(*object), !isAsWide, object->width);
+  });
   std::map<const ExportReportObjectInfo*, uint16_t> withValues;
-  for (const ExportReportObjectInfo* object : narrowestFirst)
+  for (const ExportReportObjectInfo* object : likeliestFirst)
     if (const auto column = columnOfValues(*object, records); column && taken.insert(*column).second)
       withValues[object] = *column;
   std::vector<SheetCell> cells;

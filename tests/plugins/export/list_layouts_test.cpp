@@ -300,7 +300,7 @@ std::string faultOf(const std::map<int, std::vector<Cell>>& rows, const Lines& e
 TEST_CASE("Lists keep their columns, lines and order in sheets, however people lay them out") {
   const SampleDatabase database(BackEnd::Sqlite, statements());
   LibraryExport sheet("k7mxls");
-  forEachSeed({1, 2, 6, 8, 22, 23, 42, 48}, [&](uint32_t seed) {
+  forEachSeed({1, 2, 6, 8, 22, 23, 42, 48, 4264}, [&](uint32_t seed) {
     KeptReport kept(KeptReport::Bare{});
     const std::string logo = kept.folder / "logo.png";
     writeFile(logo, writePng(Bitmap(64, 64)));
