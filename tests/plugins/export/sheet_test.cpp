@@ -35,6 +35,21 @@
 
 using namespace vr;
 
+namespace {
+
+struct ValuePlace {
+  size_t object;
+  int32_t left;
+};
+
+// Puts objects of the details into one line, all of the same width.
+void placeValues(KeptReport& report, std::initializer_list<ValuePlace> places, int32_t width) {
+  for (const auto& [object, left] : places)
+    report.details().GetObjects()[object]->SetRect({left, 0, left + width, 240});
+}
+
+}  // namespace
+
 TEST_CASE("Values are typed cells, and a text is never a formula") {
   SalesReport report;
   CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) ==
@@ -500,9 +515,7 @@ TEST_CASE(
 TEST_CASE("Headings keep to their values behind two fields that share one place") {
   KeptReport report(3);
   report.show("O.Note");
-  auto& objects = report.details().GetObjects();
-  for (const auto& [object, left] : {std::pair{0, 0}, {2, 0}, {1, 1500}})
-    objects[object]->SetRect({left, 0, left + 1400, 240});
+  placeValues(report, {{0, 0}, {2, 0}, {1, 1500}}, 1400);
   handleOf<client::Report>(report.document()).Sections()["RH"].AddTextObject("Amount", 1500, 0);
   CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) ==
         "C1 'Amount|A2 's|C2 2|A3 'r|C3 3|A4 'q|B4 'n3|C4 4|");
@@ -556,9 +569,7 @@ TEST_CASE("Headings stand above their values, also below a title or beside the h
     CAPTURE(c.tabular);
     CAPTURE(c.otherLeft);
     KeptReport report(1);
-    auto& objects = report.details().GetObjects();
-    for (const auto& [object, left] : {std::pair{0, 0}, {1, 1500}})
-      objects[object]->SetRect({left, 0, left + 1400, 240});
+    placeValues(report, {{0, 0}, {1, 1500}}, 1400);
     const client::Section header = handleOf<client::Report>(report.document()).Sections()["RH"];
     header.AddTextObject("Other", c.otherLeft, c.otherTop).setWidth(3000);
     for (const auto& [text, left] : {std::pair{"City", 0}, {"Amount", 1500}})
@@ -572,9 +583,7 @@ TEST_CASE("Headings stand above their values, also below a title or beside the h
 
 TEST_CASE("In tabular form, totals stand below their values also above several notes") {
   KeptReport report(1);
-  auto& objects = report.details().GetObjects();
-  for (const auto& [object, left] : {std::pair{0, 0}, {1, 1500}})
-    objects[object]->SetRect({left, 0, left + 1400, 240});
+  placeValues(report, {{0, 0}, {1, 1500}}, 1400);
   const client::Section footer = handleOf<client::Report>(report.document()).Sections()["RF"];
   footer.AddTextObject("Total", 0, 0).setWidth(1400);
   footer.AddSummaryFieldObject("{O.Amount}", vrSTSum, 1500, 0).setWidth(1400);
@@ -587,9 +596,7 @@ TEST_CASE("In tabular form, totals stand below their values also above several n
 
 TEST_CASE("What stands to the left of all records has a column before them") {
   KeptReport report(2);
-  auto& objects = report.details().GetObjects();
-  for (const auto& [object, left] : {std::pair{0, 1500}, {1, 3000}})
-    objects[object]->SetRect({left, 0, left + 1400, 240});
+  placeValues(report, {{0, 1500}, {1, 3000}}, 1400);
   const client::Section header = handleOf<client::Report>(report.document()).Sections()["RH"];
   for (const auto& [text, left] : {std::pair{"Country", 0}, {"City", 1500}, {"Amount", 3000}})
     header.AddTextObject(text, left, 0).setWidth(1000);
@@ -602,9 +609,7 @@ TEST_CASE("What stands to the left of all records has a column before them") {
 
 TEST_CASE("Names before a total stay there, and the total below its values") {
   KeptReport report(1);
-  auto& objects = report.details().GetObjects();
-  for (const auto& [object, left] : {std::pair{0, 1500}, {1, 3000}})
-    objects[object]->SetRect({left, 0, left + 1400, 240});
+  placeValues(report, {{0, 1500}, {1, 3000}}, 1400);
   const client::Report shown = handleOf<client::Report>(report.document());
   shown.AddGroup(0, shown.Database().Tables()[1].Fields().GetItemByName("City"), vrGCAnyValue,
                  vrAscendingOrder);
@@ -625,9 +630,7 @@ TEST_CASE("Records begin at the left also below the head of an order, which has 
   for (const int32_t indent : {0, 2000}) {
     CAPTURE(indent);
     KeptReport report(1);
-    auto& objects = report.details().GetObjects();
-    for (const auto& [object, left] : {std::pair{0, indent}, {1, 4000}})
-      objects[object]->SetRect({left, 0, left + 1200, 240});
+    placeValues(report, {{0, indent}, {1, 4000}}, 1200);
     const client::Section header = handleOf<client::Report>(report.document()).Sections()["RH"];
     for (const auto& [text, left] : {std::pair{"Order:", 0}, {"17", 1000}, {"Date:", 2000}, {"May 1", 3000}})
       header.AddTextObject(text, left, 0).setWidth(900);
@@ -639,9 +642,7 @@ TEST_CASE("Records begin at the left also below the head of an order, which has 
 
 TEST_CASE("Names and values keep their order where the records have fewer columns") {
   KeptReport report(1);
-  auto& objects = report.details().GetObjects();
-  for (const auto& [object, left] : {std::pair{0, 0}, {1, 2200}})
-    objects[object]->SetRect({left, 0, left + 1200, 240});
+  placeValues(report, {{0, 0}, {1, 2200}}, 1200);
   const client::Section footer = handleOf<client::Report>(report.document()).Sections()["RF"];
   footer.AddTextObject("Sum:", 0, 0).setWidth(600);
   footer.AddSummaryFieldObject("{O.Amount}", vrSTSum, 700, 0).setWidth(1000);
@@ -657,9 +658,7 @@ TEST_CASE("Names and values keep their order where the records have fewer column
 TEST_CASE("Headings that choose the columns have one each, also where a title ends with one of them") {
   KeptReport report(1);
   report.show("O.Id");
-  auto& objects = report.details().GetObjects();
-  for (const auto& [object, left] : {std::pair{0, 0}, {1, 1000}, {2, 3200}})
-    objects[object]->SetRect({left, 0, left + 900, 240});
+  placeValues(report, {{0, 0}, {1, 1000}, {2, 3200}}, 900);
   const client::Section header = handleOf<client::Report>(report.document()).Sections()["PH"];
   header.AddTextObject("Title", 0, 0).setWidth(3000);
   for (const auto& [text, left, width] :
@@ -672,9 +671,7 @@ TEST_CASE("Headings that choose the columns have one each, also where a title en
 
 TEST_CASE("Values stand below the headings that choose the columns, also where one of these is taller") {
   KeptReport report(1);
-  auto& objects = report.details().GetObjects();
-  for (const auto& [object, left] : {std::pair{0, 0}, {1, 1500}})
-    objects[object]->SetRect({left, 0, left + 1400, 240});
+  placeValues(report, {{0, 0}, {1, 1500}}, 1400);
   const client::Section header = handleOf<client::Report>(report.document()).Sections()["PH"];
   header.AddTextObject("City", 0, 240).setHeight(240);
   header.AddTextObject("Amount in euros", 1500, 0).setHeight(480);
